@@ -23,7 +23,7 @@
 
 static constexpr double MostSecondsToQuit = 10;
 
-/// What the program was told to open: paths, or the URLs that some desktops give.
+/// Returns the files to open. Desktops may pass them as paths or as URLs.
 static QStringList filesOf(const QStringList &arguments) {
     QList<QUrl> urls;
     for (const QString &argument : arguments)
@@ -37,23 +37,23 @@ static constexpr char Usage[] = "Usage: velmora-pro [FILES...]\n\n"
                                 "  --version    shows the version\n"
                                 "  --           what follows are files, whatever they are called\n";
 
-/// Answers what needs no window, and tells how the program has to end then.
+/// Handles options that need no window. Returns the program's exit status for them.
 static std::optional<int> answerWithoutWindow(int argc, char **argv) {
     if (argc != 2)
         return {};
     const std::string_view argument = argv[1];
-    if (argument == "--version") // an update asks whether it can run here
+    if (argument == "--version") // an update uses this to check whether it runs here
         return puts(VELMORA_VERSION), 0;
     if (argument == "--help" || argument == "-h")
         return fputs(Usage, stdout), 0;
     return {};
 }
 
-/// Takes the options out of what Qt has left of the arguments. Returns the first that is unknown.
+/// Removes the options from the arguments that Qt has left. Returns the first unknown one, or an empty text.
 static QString takeOptions(QStringList &arguments, bool &isHidden) {
     const qsizetype end = arguments.indexOf("--");
     QStringList options = arguments.mid(0, end), files = end < 0 ? QStringList() : arguments.mid(end + 1);
-    isHidden = options.removeAll("--hidden") > 0; // the scheduler helper starts it so
+    isHidden = options.removeAll("--hidden") > 0; // used by the scheduler helper
     for (const QString &option : options)
         if (option.startsWith('-') && !QFile::exists(option))
             return option;
@@ -85,7 +85,7 @@ int main(int argc, char **argv) {
         qCWarning(platform::logger) << "A crash will leave no log:" << watched.error().text;
 #endif
     loadPlugs();
-    platform::Devices::shared(); // looks for the sound server while the user looks for a file
+    platform::Devices::shared(); // connects to the sound server while the user is choosing a file
     platform::async([] { CTempFile::CleanTempFiles(QMSoundDocument::openCopy, Take::titleOfTag); });
     QObject::connect(&start, &FirstStart::came, &application, &QMVelmoraApplication::open);
     if (isHidden) {
@@ -101,6 +101,6 @@ int main(int argc, char **argv) {
     if (platform::finishBackground(MostSecondsToQuit))
         return status;
     CTempFile::DestroyTempFiles();
-    (void)platform::UserDefaults::standard().synchronize(); // which is logged if it fails
+    (void)platform::UserDefaults::standard().synchronize(); // a failure is logged
     std::_Exit(status);
 }

@@ -22,7 +22,7 @@ static bool looksTheSame(const QMRecordedAction &a, const QMRecordedAction &b) {
     return a.name == b.name && a.doesTheSameAs(b);
 }
 
-/// As long as their number stays, so does what is selected and being typed.
+/// Shows other actions. If their number stays the same, so do the selection and any text that is being typed.
 bool ActionList::show(const QList<QMRecordedAction> &actions) {
     if (std::ranges::equal(_actions, actions, looksTheSame))
         return false;
@@ -157,7 +157,7 @@ bool FavouriteList::removeRows(int row, int count, const QModelIndex &) {
     return true;
 }
 
-/// Others go between the rows, not into them.
+/// Lets actions be dropped only between the rows.
 Qt::ItemFlags FavouriteList::flags(const QModelIndex &index) const {
     return index.isValid() ? ActionList::flags(index) | Qt::ItemIsEditable : Qt::ItemIsDropEnabled;
 }

@@ -6,8 +6,8 @@
 
 class QMimeData;
 
-/// The last actions, the newest at the end, as rows that can be copied and dragged to others. It follows the
-/// controller.
+/// The latest actions, with the newest one at the end. They can be copied and dragged to other lists. The
+/// list follows the QMActionController.
 class ActionList : public QAbstractListModel {
     Q_OBJECT
 public:
@@ -25,29 +25,29 @@ public:
     Qt::DropActions supportedDragActions() const override { return Qt::CopyAction; }
 
 Q_SIGNALS:
-    /// Rows are new, or at a new place. They are the ones to be selected.
+    /// Emitted when rows have been added or moved, so that views can select them.
     void arrived(int first, int count);
 
 protected:
     virtual QString title() const { return tr("Recent"); }
-    virtual void follow();                             ///< shows what the controller has by now
-    bool show(const QList<QMRecordedAction> &actions); ///< no: they are the same
+    virtual void follow();                             ///< shows the controller's current actions
+    bool show(const QList<QMRecordedAction> &actions); ///< returns false if nothing has changed
 
 private:
-    QList<QMRecordedAction> _actions; ///< as views know them
+    QList<QMRecordedAction> _actions; ///< the actions that views currently know
 };
 
-/// The favourites, which the user puts in order, renames and removes, and others can be dropped among.
+/// The favourites. The user can sort, rename and remove them, and drop other actions between them.
 class FavouriteList : public ActionList {
     Q_OBJECT
 public:
     explicit FavouriteList(QObject *parent);
 
-    /// At the end, unless one is there that does the same. Either has arrived.
+    /// Adds an action at the end, unless there is one that does the same. Emits arrived() in both cases.
     void add(const QMRecordedAction &action);
-    /// Leaves out what nobody can do. Beyond the end: at the end.
+    /// Inserts actions, except unknown ones. A row beyond the end stands for the end.
     void insert(qsizetype row, const QList<QMRecordedAction> &actions);
-    /// Does the same with what was copied.
+    /// Inserts copied actions. Returns false if the data has none.
     bool paste(const QMimeData &data, qsizetype row);
     static bool canPaste(const QMimeData *data);
 
@@ -56,7 +56,7 @@ public:
     Qt::ItemFlags flags(const QModelIndex &index) const override;
     Qt::DropActions supportedDropActions() const override { return Qt::CopyAction | Qt::MoveAction; }
     Qt::DropActions supportedDragActions() const override { return Qt::CopyAction | Qt::MoveAction; }
-    /// A move is one of rows of this list.
+    /// Dragging within the list moves rows.
     bool dropMimeData(const QMimeData *data, Qt::DropAction action, int row, int column,
                       const QModelIndex &parent) override;
 

@@ -35,7 +35,7 @@ ActionPalette::ActionPalette() :
     awake();
 }
 
-/// With what stands between the lists.
+/// Returns the upper list with the controls between both lists.
 QWidget *ActionPalette::upperPane() {
     auto *pane = new QWidget;
     auto *column = new QVBoxLayout(pane);
@@ -55,7 +55,8 @@ QWidget *ActionPalette::upperPane() {
     row->addWidget(trash);
     column->addLayout(row);
     for (QPushButton *button : {_addButton, _clearButton})
-        button->setFocusPolicy(Qt::TabFocus); // or Space would press it after a click, instead of playing
+        // Otherwise, the space bar would press the button again after a click, instead of playing.
+        button->setFocusPolicy(Qt::TabFocus);
     connect(_addButton, &QPushButton::clicked, this, &ActionPalette::addFavourite);
     connect(_clearButton, &QPushButton::clicked, this, [] { actionController().clear(); });
     connect(trash, &QMTrashIcon::clicked, this,
@@ -76,7 +77,7 @@ const CommandTable &ActionPalette::commands() const {
     return table;
 }
 
-/// The entry names what it would do.
+/// Shows the last action's name in the menu entry.
 bool ActionPalette::validate(CommandItem &item) {
     if (item.command != "lastAction:")
         return QMPaletteDelegate::validate(item);
@@ -87,6 +88,7 @@ bool ActionPalette::validate(CommandItem &item) {
 }
 
 void ActionPalette::lastAction() {
-    const QMRecordedAction action = actionController().actions().last(); // which is recorded anew
+    // A copy, because repeating the action records it again.
+    const QMRecordedAction action = actionController().actions().last();
     actionController().perform(action);
 }

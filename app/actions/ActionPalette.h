@@ -9,8 +9,8 @@ class ActionTable;
 class FavouriteList;
 class QPushButton;
 
-/// The palette with the last actions and the favourites, which do their work on the track in front. It also
-/// repeats the last one, whether it is open or not.
+/// The palette with the latest actions and the favourites, which are applied to the track in front. It also
+/// has the command that repeats the last action, even while the palette is closed.
 class ActionPalette : public QMPaletteDelegate {
     Q_DECLARE_TR_FUNCTIONS(ActionPalette)
 public:

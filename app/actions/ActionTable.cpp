@@ -44,7 +44,8 @@ bool ActionTable::validate(CommandItem &item) {
 void ActionTable::performCurrent() {
     if (!selectionModel()->hasSelection())
         return;
-    const QMRecordedAction action = _list.actions()[currentIndex().row()]; // the list may well change
+    // A copy, because the list may change.
+    const QMRecordedAction action = _list.actions()[currentIndex().row()];
     QMActionController::sharedInstance().perform(action);
 }
 
@@ -58,7 +59,8 @@ void ActionTable::paste() {
 }
 
 void ActionTable::removeSelected() {
-    std::set<int, std::greater<>> rows; // from the last, so that the others keep their numbers
+    // From the last to the first, so that the remaining indices stay valid.
+    std::set<int, std::greater<>> rows;
     for (const QModelIndex &index : selectedIndexes())
         rows.insert(index.row());
     for (const int row : rows)
@@ -73,7 +75,7 @@ void ActionTable::keyPressEvent(QKeyEvent *event) {
         performCurrent();
 }
 
-/// With Alt it renames at once.
+/// Selects an action. With Alt, it can be renamed at once.
 void ActionTable::mousePressEvent(QMouseEvent *event) {
     QMPaletteTable::mousePressEvent(event);
     if (event->modifiers() == Qt::AltModifier)

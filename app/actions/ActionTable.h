@@ -5,12 +5,12 @@
 class ActionList;
 class FavouriteList;
 
-/// Shows a list of actions. A double click or Return does one, and they can be copied and dragged; favourites
-/// can be renamed, removed, sorted and pasted, too.
+/// Shows a list of actions. A double click or Return applies an action. Actions can be copied and dragged.
+/// Favourites can also be renamed, removed, sorted and pasted.
 class ActionTable : public QMPaletteTable {
     Q_OBJECT
 public:
-    /// The hint is shown while the list is empty.
+    /// Creates a table. The hint is visible while the list is empty.
     ActionTable(ActionList *list, const QString &hint);
 
     const platform::CommandTable &commands() const override;
@@ -27,5 +27,5 @@ private:
     void removeSelected();
 
     ActionList &_list;
-    FavouriteList *const _favourites; ///< the same; null: it is the last actions
+    FavouriteList *const _favourites; ///< the same list if it has the favourites, or else null
 };

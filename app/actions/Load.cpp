@@ -8,7 +8,7 @@ using platform::UserDefaults;
 
 void loadActions() {
     importOldFavourites(UserDefaults::standard(), UserDefaults("com.Quillmarsh.VelmoraPro"));
-    static auto *palette = new ActionPalette; // for as long as the program runs
+    static auto *palette = new ActionPalette; // exists as long as the program runs
     auto &application = QMVelmoraApplication::sharedInstance();
     application.delegate("lastAction:", palette);
     application.createMenuItem(platform::fourChars("tool"), ActionPalette::tr("Actions"),

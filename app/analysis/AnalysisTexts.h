@@ -6,16 +6,16 @@
 
 class QComboBox;
 
-/// Rounded to so many digits behind the point; never "-0.0".
+/// Returns a number with this many decimals. Never returns "-0.0".
 QString fixedText(double value, int digits);
-/// A frequency where others can be told apart from it that lie so many hertz beside it.
+/// Returns a frequency as text. `step` is the resolution in hertz, which determines the decimals.
 QString frequencyText(double hertz, double step);
 
-// What the forms of the analysis offer in their lists:
+// Entries for lists in the forms of the analysis:
 
-/// The window functions, whose numbers the settings hold.
+/// Fills a list with the window functions. Each entry has the function's number, as settings store it.
 void fillWindows(QComboBox &list);
-/// How finely blocks of that many samples tell frequencies apart, and how long they are: "22 Hz (46 ms)".
+/// Returns the frequency resolution and the duration of blocks with this many samples: "22 Hz (46 ms)".
 QString resolutionText(double rate, int64_t samples);
-/// Replaces its entries.
+/// Replaces the entries of a list.
 void fill(QComboBox &list, const QList<std::pair<QString, int>> &entries);

@@ -9,8 +9,8 @@
 #include <functional>
 #include <optional>
 
-/// Works something out in the background, with progress as a sheet on a window, and hands it over on the main
-/// thread: not when the task was cancelled, nor when the window is gone.
+/// Calls `work` in the background, with its progress as a sheet on a window, and then `done` with its result
+/// on the main thread. Doesn't call `done` if the task was cancelled or the window has been deleted.
 template <class Found>
 void inBackground(QWidget *window, const QString &name,
                   const std::function<std::optional<Found>(QMProcessing &task)> &work,

@@ -5,7 +5,8 @@
 
 #include <atomic>
 
-/// Shares the parts of a work among the cores, and tells the task how many are done. No: it was cancelled.
+/// Distributes the parts of some work to the cores, and reports the progress to the task. Returns false if
+/// the task was cancelled.
 template <class Work> bool inParallel(int parts, QMProcessing &task, const Work &work) {
     std::atomic<int> done = 0;
     platform::parallel(parts, [&](int part) {

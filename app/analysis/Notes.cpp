@@ -7,7 +7,7 @@
 
 static constexpr int A4 = 49; ///< on a piano's keyboard, where the lowest key is 1
 
-/// 0: below the keyboard.
+/// Returns the number of the nearest key, or 0 below the keyboard.
 static int keyFor(double frequency) {
     if (frequency < 1)
         return 0;
@@ -21,7 +21,8 @@ double nearestNoteFrequency(double frequency) {
 
 QString noteForFrequency(double frequency) {
     static const QStringList names =
-        platform::UserDefaults::standard().value("QMNotesNames").toStringList(); // from A on
+        // The names of the twelve notes from A on.
+        platform::UserDefaults::standard().value("QMNotesNames").toStringList();
     const int key = keyFor(frequency);
     if (key < 1)
         return "--";

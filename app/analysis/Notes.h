@@ -2,8 +2,8 @@
 
 #include <QString>
 
-/// The frequency of the note that is nearest to one, in equal temperament with A4 at 440 Hz. -1: it is below
-/// all notes.
+/// Returns the frequency of the nearest note, in equal temperament with A4 at 440 Hz, or -1 below the lowest
+/// note.
 double nearestNoteFrequency(double frequency);
-/// Its name and octave, as "A4". "--": there is none.
+/// Returns the name and the octave of that note, such as "A4", or "--" if there is none.
 QString noteForFrequency(double frequency);

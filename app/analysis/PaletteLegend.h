@@ -4,7 +4,7 @@
 
 #include <QWidget>
 
-/// Says which colours stand for which levels.
+/// Shows which colours stand for which levels.
 class PaletteLegend : public QWidget {
 public:
     PaletteLegend();

@@ -18,7 +18,7 @@
 using platform::Result;
 
 static constexpr double PixelsPerPoint = 2; ///< 144 dots an inch
-static constexpr int Best = 95;             ///< quality of a JPEG: lower ones blur the lines
+static constexpr int Best = 95;             ///< the quality of a JPEG; lower ones blur the lines
 
 static QString text(const char *english) { return QCoreApplication::translate("PictureFiles", english); }
 
@@ -61,7 +61,7 @@ QImage imageOf(const SonogramPaper &paper) {
     return image;
 }
 
-/// Most colours are those of the palette; the others serve text and waveform.
+/// Returns the colours of a GIF. Most are from the palette; the others are for text and the waveform.
 static QList<QRgb> gifColors(const std::vector<QRgb> &palette, const QColor &wave) {
     constexpr int Greys = 16, Shades = 8, Colors = 256 - Greys - Shades;
     QList<QRgb> colors;

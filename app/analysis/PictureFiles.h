@@ -7,12 +7,13 @@
 
 class SonogramPaper;
 
-/// The kinds of pictures that a sonogram is exported as.
+/// Returns the kinds of pictures in which a sonogram can be exported.
 QList<FileKind> pictureKinds();
 
-/// As the kind that the path's suffix names. Not the main thread's: that one paints.
+/// Writes a picture of the kind that the path's suffix tells. Don't call it on the main thread, which has to
+/// paint.
 platform::Result<> writePicture(const SonogramPaper &paper, const QString &path);
 
-// The main thread's:
-QByteArray pdfOf(const SonogramPaper &paper); ///< a page of its own size
-QImage imageOf(const SonogramPaper &paper);   ///< on white
+// For the main thread:
+QByteArray pdfOf(const SonogramPaper &paper); ///< one page, as large as the sonogram
+QImage imageOf(const SonogramPaper &paper);   ///< with a white background

@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// What tells of the current track's sound: statistics, spectrum and sonogram.
+/// Commands that analyse the current track's sound: statistics, spectrum and sonogram.
 class QMAnalysisCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMAnalysisCommands)
 public:

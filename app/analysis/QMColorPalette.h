@@ -4,7 +4,8 @@
 #include <QVariantMap>
 #include <vector>
 
-/// Colours for levels between 0 and 1, blended between points that the user places.
+/// A palette of colours for levels between 0 and 1. The user defines points, between which the colours are
+/// blended.
 class QMColorPalette {
 public:
     struct Point {
@@ -12,22 +13,23 @@ public:
         QColor color;
     };
 
-    /// From white to black.
+    /// Creates a palette from white to black.
     QMColorPalette();
-    /// From settings and files: "colorList", whose entries have "color" and "pos". What is no colour is left
-    /// out, and without any it is the one above.
+    /// Creates a palette from settings or a file: "colorList" has entries with "color" and "pos". Invalid
+    /// colours are left out. Without any valid one, the palette goes from white to black.
     explicit QMColorPalette(const QVariantMap &dictionary);
     QVariantMap dictionary() const;
 
-    const std::vector<Point> &points() const { return _points; } ///< in their order
+    const std::vector<Point> &points() const { return _points; } ///< sorted by position
     QColor colorAtPosition(double position) const;
-    std::vector<QRgb> colors(int count = 256) const; ///< evenly from 0 to 1
+    std::vector<QRgb> colors(int count = 256) const; ///< evenly distributed from 0 to 1
 
-    // The first and the last point stay where they are.
+    // Editing; the first and the last point can't move:
 
-    int add(double position); ///< answers its index; -1: there is no place for one
+    int add(double position); ///< returns the point's index, or -1 if there is no room for it
     void setColor(int index, const QColor &color) { _points[size_t(index)].color = color; }
-    /// Answers where it is now; -1: it came too close to another one, and is gone.
+    /// Moves a point and returns its new index. Returns -1 if the point came too close to another one and was
+    /// removed.
     int move(int index, double position);
     bool canMove(int index) const { return 0 < index && index + 1 < int(_points.size()); }
     void remove(int index) { _points.erase(_points.begin() + index); }

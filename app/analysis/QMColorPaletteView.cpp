@@ -44,7 +44,7 @@ void QMColorPaletteView::paintEvent(QPaintEvent *) {
         drawPoint(painter, index);
 }
 
-/// A drop that points at its place. The current one has a frame in the colour of the selection.
+/// Draws a drop whose tip is at the point's place. The selected one has a frame in the selection's colour.
 void QMColorPaletteView::drawPoint(QPainter &painter, int index) const {
     const auto &[position, color] = _palette->points()[size_t(index)];
     const QPointF tip(placeOf(position), height() / 2.0 + 2);
@@ -107,7 +107,7 @@ void QMColorPaletteView::mouseReleaseEvent(QMouseEvent *) {
         chooseColor();
 }
 
-/// The strip follows while the user is choosing.
+/// Lets the user choose a colour. The strip shows it at once.
 void QMColorPaletteView::chooseColor() {
     if (!_palette || _current < 0)
         return;

@@ -5,19 +5,20 @@
 #include <QWidget>
 #include <optional>
 
-/// A palette as a strip, in which the user adds colours, moves, changes and removes them.
+/// Shows a palette as a strip, in which the user adds, moves, changes and removes colours.
 ///
-/// Left and Right choose one, Ctrl with them moves it, Delete removes it, Space changes it.
+/// With the keyboard, Left and Right select a colour, Ctrl with them moves it, Space changes it, and Delete
+/// removes it.
 class QMColorPaletteView : public QWidget {
     Q_OBJECT
 public:
     explicit QMColorPaletteView(QWidget *parent = nullptr);
 
     const std::optional<QMColorPalette> &colorPalette() const { return _palette; }
-    void setColorPalette(const std::optional<QMColorPalette> &palette); ///< none: there is nothing to edit
+    void setColorPalette(const std::optional<QMColorPalette> &palette); ///< nullopt disables editing
 
 Q_SIGNALS:
-    void edited(); ///< by the user
+    void edited(); ///< emitted when the user has changed the palette
 
 protected:
     void paintEvent(QPaintEvent *event) override;
@@ -36,6 +37,6 @@ private:
     void change();
 
     std::optional<QMColorPalette> _palette;
-    int _current = -1; ///< point
+    int _current = -1; ///< the index of the selected point
     bool _dragged = false;
 };

@@ -4,7 +4,7 @@
 
 class QMColorPaletteView;
 
-/// Where the user names and orders the palettes of sonograms, and changes their colours.
+/// The sheet in which the user names and orders the palettes of sonograms, and changes their colours.
 class QMEditPalettesController : public QMEditPresetsController {
 public:
     QMEditPalettesController();

@@ -20,7 +20,7 @@ void QMFrequencyScaleView::setBinWidth(double hertz) {
     update();
 }
 
-/// 1, 2 or 5 times a power of ten, and no more than fits into 200 points.
+/// Returns the largest of 1, 2 or 5 times a power of ten that isn't wider than 200 points.
 QMFrequencyScaleView::Step QMFrequencyScaleView::step() const {
     const double room = std::max(0.001, 200 * zoomLevel() * _binWidth);
     const double power = std::pow(10, std::floor(std::log10(room)));

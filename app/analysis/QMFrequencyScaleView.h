@@ -2,7 +2,7 @@
 
 #include "app/display/QMShadedScrollableView.h"
 
-/// The ruler above a spectrum. Positions are its bins.
+/// The ruler above a spectrum. Its positions are the spectrum's bins.
 class QMFrequencyScaleView : public QMShadedScrollableView {
     Q_OBJECT
 public:
@@ -10,7 +10,7 @@ public:
     QSize sizeHint() const override;
 
     void setBinWidth(double hertz);
-    /// Between two labels, in bins. They are at round numbers.
+    /// Returns the distance between two labels, in bins. Labels are at round numbers.
     double spacing() const { return step().hertz / _binWidth; }
 
 protected:

@@ -51,7 +51,7 @@ QMSonogramController::QMSonogramController(const std::shared_ptr<QMSonogramDocum
     platform::useSpace(*this, [this] { _document->togglePause(); });
 }
 
-/// What is in it uses the document to its end.
+/// Deletes the views first, because they use the document until they are deleted.
 QMSonogramController::~QMSonogramController() {
     delete _toolBar;
     delete takeCentralWidget();
@@ -64,7 +64,7 @@ static QVBoxLayout *columnOf(QWidget *widget) {
     return column;
 }
 
-/// What room there is beyond the rows of the sonogram, the waveform has.
+/// Creates the views. Room that the rows of the sonogram don't need goes to the waveform.
 void QMSonogramController::buildViews() {
     const auto &sound = _document->sound();
     QVBoxLayout *above = columnOf(_above);
@@ -90,7 +90,7 @@ void QMSonogramController::buildViews() {
     column->addWidget(makeEdge());
 }
 
-/// Below all.
+/// Creates the lower edge of the window.
 QWidget *QMSonogramController::makeEdge() {
     auto *edge = new QWidget;
     auto *row = new QHBoxLayout(edge);
@@ -106,7 +106,7 @@ void QMSonogramController::connectViews() {
     addView(_plot->view());
     connect(_plot->view(), &QMSonogramView::clicked, _document.get(), &QMSonogramDocument::showInSource);
     connect(_scrollView, &QMScrollView::resized, this, &QMSonogramController::fitViews);
-    // Most of what one wants to see is at the lower edge.
+    // Scrolls to the lower edge, where the most interesting frequencies are.
     QScrollBar *height = _scrollView->verticalScrollBar();
     connect(height, &QScrollBar::rangeChanged, height, [height](int, int end) { height->setValue(end); });
     connect(_scaleView, &QMScaleView::playHeadMoved, &_document->playback(),
@@ -117,7 +117,7 @@ void QMSonogramController::connectViews() {
     });
 }
 
-/// All views begin beside the frequencies, and end beside the scroll bar.
+/// Aligns all views: on the left with the end of the frequencies, and on the right with the scroll bar.
 void QMSonogramController::fitViews() {
     const int width = _scrollView->viewport()->width();
     _above->layout()->setContentsMargins(SonogramPlot::Margin, 0, _scrollView->width() - width, 0);
@@ -144,7 +144,7 @@ ArrangedToolBar *QMSonogramController::makeToolBar() {
 
 void QMSonogramController::arrangeToolBar() { _toolBar->arrange(); }
 
-// What it shows
+// Following the document
 
 void QMSonogramController::showTitle() { setWindowTitle(_document->windowTitle()); }
 
@@ -153,7 +153,7 @@ void QMSonogramController::showLook() {
     _scrollView->setMaximumHeight(_plot->height());
 }
 
-/// A frame a point at the closest, and at most four times the sound.
+/// Limits the zoom: between one frame per point and four times the length of the sound.
 double QMSonogramController::levelFor(double zoom) const {
     return std::max(1.0, std::min(zoom, 4 * length() / std::max(1, width())));
 }
@@ -216,7 +216,7 @@ void QMSonogramController::copyPicture() {
     withPaper([](const SonogramPaper &paper) {
         auto *picture = new QMimeData;
         picture->setData("application/pdf", pdfOf(paper));
-        picture->setImageData(imageOf(paper)); // which more programs take
+        picture->setImageData(imageOf(paper)); // more programs accept this format
         QGuiApplication::clipboard()->setMimeData(picture);
     });
 }

@@ -11,7 +11,8 @@ class QMSonogramDocument;
 class QMSoundView;
 class SonogramPlot;
 
-/// The window of a sonogram: the time and the waveform, and below them the sonogram with its frequencies.
+/// The window of a sonogram. The time ruler and the waveform are above the sonogram, which has a scale of
+/// frequencies.
 class QMSonogramController : public QMStandardSoundWindowController {
     Q_OBJECT
 public:
@@ -19,13 +20,13 @@ public:
     ~QMSonogramController() override;
 
     const SonogramPlot &plot() const { return *_plot; }
-    SonogramPaper paper() const; ///< of what is seen
+    SonogramPaper paper() const; ///< the visible part, for printing and export
 
-    /// What files keep of the window: "zoom", "offset" and "frame".
+    /// Returns the state of the window for files: "zoom", "offset" and "frame".
     QVariantMap state() const;
     void restore(const QVariantMap &state);
 
-    // A sonogram has neither.
+    // A sonogram has neither a selection nor markers:
     void moveToSelection() override {}
     void editMarker(const QMMarker &) override {}
 
@@ -53,7 +54,7 @@ private:
     void arrangeToolBar();
 
     const std::shared_ptr<QMSonogramDocument> _document;
-    QWidget *_above; ///< the sonogram
+    QWidget *_above; ///< the widgets above the sonogram
     QMScaleView *_scaleView;
     QMSoundView *_soundView;
     QMScrollView *_scrollView;

@@ -30,7 +30,7 @@ QMSonogramDocument::QMSonogramDocument() :
 
 // Opening
 
-/// The data of a selection costs nothing, unless only some of the channels are selected.
+/// Returns the selected data. It costs nothing unless only some channels are selected.
 static std::optional<QMSoundData> selectedData(const QMSoundData &data, const QMSoundSelection &range,
                                                QMProcessing &task) {
     const QMSoundData part = data.part(range.start(), range.end());
@@ -111,7 +111,7 @@ void QMSonogramDocument::close() {
     Document::close();
 }
 
-// Where it comes from
+// The original sound
 
 void QMSonogramDocument::linkTo(const std::shared_ptr<QMSoundDocument> &document,
                                 const std::shared_ptr<QMSound> &sound, int64_t offset) {
@@ -122,7 +122,7 @@ void QMSonogramDocument::linkTo(const std::shared_ptr<QMSoundDocument> &document
     Notifications::observe(this, QMSound::Changed, sound, &QMSonogramDocument::soundChanged);
 }
 
-/// For good.
+/// Forgets the original sound for good when it has changed.
 void QMSonogramDocument::soundChanged(const platform::Notice &) {
     if (_originalSound)
         Notifications::ignore(this, QMSound::Changed, std::exchange(_originalSound, nullptr));
@@ -221,7 +221,8 @@ const platform::CommandTable &QMSonogramDocument::commands() const {
     return table;
 }
 
-/// How it is shown is saved, too, but no change of that asks to be.
+/// Always allows saving, because changes of the view can be saved, too. They don't make the document count as
+/// edited.
 bool QMSonogramDocument::validate(CommandItem &item) {
     if (item.command == "togglePause:" && item.inMenu)
         item.title = _playback.isPlaying() ? tr("Stop Playback") : tr("Start Playback");

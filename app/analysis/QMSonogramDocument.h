@@ -8,16 +8,16 @@ class QMSonogramController;
 class QMSound;
 class QMSoundDocument;
 
-/// A sonogram in a window of its own. It holds the sound as it was when it was made, which it can play. As
-/// long as that doesn't change in its own document, a click leads there.
+/// A sonogram in a window of its own. It keeps and can play the sound as it was when the sonogram was made.
+/// As long as that sound hasn't changed in its document, a click in the sonogram leads there.
 ///
-/// It is saved in files of its own, and exported as a picture of what is seen.
+/// Sonograms are saved in a format of their own. Their visible part can be exported as a picture.
 class QMSonogramDocument : public Document {
     Q_OBJECT
 public:
-    /// Of what is selected in the current track, or of all.
+    /// Makes a sonogram of the current track's selection, or of the whole track without a selection.
     static void makeSonogramFromDocument(QMSoundDocument &document);
-    /// Reads in the background. Null: it is no sonogram's file.
+    /// Opens a file, which is read in the background. Returns null if it isn't a sonogram.
     static std::shared_ptr<Document> openFile(const QString &path);
     QMSonogramDocument();
 
@@ -28,7 +28,7 @@ public:
 
     SonogramParameters &parameters() { return _parameters; }
 
-    /// Selects a moment where the sound comes from, and brings that into view.
+    /// Sets the insertion point at this position in the original sound, and shows it there.
     void showInSource(int64_t position);
 
     void close() override;
@@ -58,8 +58,8 @@ private:
     QMPlaybackController _playback;
     SonogramParameters _parameters;
 
-    // Where the sound comes from, as long as it is the same there.
+    // The origin of the sound, as long as the sound is unchanged there:
     std::weak_ptr<QMSoundDocument> _originalDocument;
     std::shared_ptr<QMSound> _originalSound;
-    int64_t _originalOffset = 0; ///< frames
+    int64_t _originalOffset = 0; ///< in frames
 };

@@ -2,7 +2,7 @@
 
 #include "framework/dialogs/QMSettingsController.h"
 
-/// The menu of palettes. New ones are made in their editor, not from what is shown.
+/// The menu of palettes. New palettes are created in the palette editor, not from the current settings.
 class QMSonogramSettings : public QMSettingsController {
 public:
     using QMSettingsController::QMSettingsController;

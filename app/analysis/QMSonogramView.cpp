@@ -13,7 +13,7 @@ QMSonogramView::QMSonogramView(QWidget *parent) : QMScrollableView(parent), _col
     setToolTip(tr("Click to go there in the sound"));
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
-    setFocusPolicy(Qt::StrongFocus); // or the keys of the window would go to a slider
+    setFocusPolicy(Qt::StrongFocus); // otherwise, a slider would get the window's keys
     setCursor(Qt::CrossCursor);
 }
 
@@ -30,7 +30,7 @@ void QMSonogramView::setLook(const SonogramLook &look) {
     if (!isSameSound)
         collect();
     redraw();
-    Q_EMIT pointed(); // which may be another frequency now
+    Q_EMIT pointed(); // the pointer may be at another frequency now
 }
 
 void QMSonogramView::setColumns(const std::map<int64_t, SonogramColumn> &columns) {
@@ -71,11 +71,11 @@ void QMSonogramView::paintEvent(QPaintEvent *) {
     QPainter(this).drawImage(QRectF(place, image.size()), image);
 }
 
-// What is under the pointer
+// The pointer
 
 double QMSonogramView::frequencyAt(double y) const {
     const int rows = _look.analysis.rows;
-    const double row = std::floor(rows - y); // from the lower edge
+    const double row = std::floor(rows - y); // counted from the lower edge
     if (_look.analysis.rowsPerTone > 0)
         return highestFrequency() * std::exp2((row - rows) / (12 * _look.analysis.rowsPerTone));
     return row * highestFrequency() / rows;
@@ -96,7 +96,7 @@ void QMSonogramView::point(std::optional<double> y) {
     Q_EMIT pointed();
 }
 
-/// One that is higher shows its rows higher, too.
+/// Shows the frequency under the pointer. The view may be higher than its rows.
 void QMSonogramView::mouseMoveEvent(QMouseEvent *event) {
     point(event->position().y() * _look.analysis.rows / height());
 }

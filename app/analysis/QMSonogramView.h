@@ -5,7 +5,8 @@
 
 #include <optional>
 
-/// Frequencies over time: a column a point, and a row a point. It tells the frequency under the pointer.
+/// Shows frequencies over time, with one column and one row per point. It tells the frequency under the
+/// pointer.
 class QMSonogramView : public QMScrollableView {
     Q_OBJECT
 public:
@@ -14,13 +15,13 @@ public:
     void setData(const QMSoundData &data);
     void setLook(const SonogramLook &look);
 
-    /// All that are seen, for a view on paper: it makes none itself.
+    /// Sets all visible columns, for a view on paper, which doesn't compute any itself.
     void setColumns(const std::map<int64_t, SonogramColumn> &columns);
     ColumnRange visibleColumns() const;
 
     double highestFrequency() const { return rate() / (2 * _look.analysis.jump); }
     double frequencyAt(double y) const;
-    /// "Frequency: 1240.5 Hz (D♯6)"; "--" where the pointer is elsewhere.
+    /// Returns text like "Frequency: 1240.5 Hz (D♯6)", or with "--" if the pointer is elsewhere.
     QString readOut() const;
 
 Q_SIGNALS:
@@ -45,6 +46,6 @@ private:
     SonogramCollector _collector;
     std::map<int64_t, SonogramColumn> _fixed;
     SonogramPicture _picture;
-    bool _isDrawn = false; ///< all that is known
+    bool _isDrawn = false; ///< all known columns are in the picture
     std::optional<double> _pointer;
 };

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <bit>
 
-/// Settings hold half a block: as many samples as there are frequencies.
+/// The number of frequencies, which is half a block. Settings store this number.
 static constexpr int64_t Smallest = 512, Largest = 32768;
 
 QMSpectrumChooser::QMSpectrumChooser(double rate, int64_t length) :

@@ -3,7 +3,7 @@
 #include "app/analysis/Spectrum.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 
-/// Asks how a spectrum is made of a sound of that rate and length.
+/// Asks for the settings of a spectrum. Its choices depend on the rate and the length of the sound.
 class QMSpectrumChooser : public QMSettingsDialog {
 public:
     QMSpectrumChooser(double rate, int64_t length);

@@ -22,7 +22,7 @@
 
 using platform::CommandTable;
 
-static constexpr double ClosestZoom = 0.5; ///< bins a point
+static constexpr double ClosestZoom = 0.5; ///< in bins per point
 
 QMSpectrumController::QMSpectrumController(const std::shared_ptr<QMSpectrumDocument> &document) :
     _document(document), _plot(new SpectrumPlot(document->spectrum())) {
@@ -54,7 +54,7 @@ QMSpectrumController::QMSpectrumController(const std::shared_ptr<QMSpectrumDocum
     resize(QSize(900, 480).boundedTo(screen()->availableSize()));
 }
 
-/// The views tell the window of their end.
+/// Deletes the views first, because they call the window when they are deleted.
 QMSpectrumController::~QMSpectrumController() { delete takeCentralWidget(); }
 
 QWidget *QMSpectrumController::makeReadOut() {
@@ -80,7 +80,7 @@ double QMSpectrumController::levelFor(double zoom) const {
     return std::clamp(zoom, std::min(ClosestZoom, whole), whole);
 }
 
-/// The frequency that is read out, or else the middle.
+/// Returns the frequency under the pointer, or else the middle of the window.
 double QMSpectrumController::anchor() const {
     const QWidget *view = _plot->view();
     return view->underMouse() ? anchorAt(view->mapFromGlobal(QCursor::pos()).x())
@@ -105,7 +105,7 @@ platform::CommandTarget *QMSpectrumController::nextTarget() const { return _docu
 
 void QMSpectrumController::arrangeToolBar() { _toolBar->arrange(); }
 
-/// The same part of the spectrum, as large as the paper allows.
+/// Prints the visible part of the spectrum, as large as the paper allows.
 void QMSpectrumController::printDocument() {
     askToPrint(this, _document->displayName(), [this](QPainter &painter, const QSizeF &page) {
         const platform::OnPaper onPaper;
@@ -122,8 +122,9 @@ void QMSpectrumController::printDocument() {
 
 namespace {
 
-/// The user defaults, with the range of the scale that is shown: in steps of 10 dB, or on the linear one of
-/// doublings. Its text is the end of the axis, or how much higher all is drawn.
+/// The settings in the user defaults, and also the range of the current scale. It has steps of 10 dB or, on
+/// the linear scale, of doublings. Its text is the end of the axis, or the factor by which everything is
+/// drawn higher.
 class SpectrumSettings : public platform::DefaultsSettings {
 public:
     using DefaultsSettings::DefaultsSettings;
@@ -157,7 +158,8 @@ private:
     static constexpr double Step = 0.4;
 };
 
-/// Each change acts at once. Dark desktops have a colour of their own.
+/// The sheet with the settings of the plot. Each change takes effect at once. Dark desktops have a separate
+/// colour.
 class SpectrumSettingsSheet : public QMGenericModalController {
 public:
     SpectrumSettingsSheet() : QMGenericModalController("SpectrumSettings") {

@@ -8,7 +8,7 @@ class ArrangedToolBar;
 class QMSpectrumDocument;
 class SpectrumPlot;
 
-/// The window of a spectrum. It opens with all of it in view.
+/// The window of a spectrum. At first it shows the whole spectrum.
 class QMSpectrumController : public QMScrollableController {
     Q_OBJECT
 public:
@@ -17,7 +17,7 @@ public:
 
     const SpectrumPlot &plot() const { return *_plot; }
 
-    // A spectrum has neither.
+    // A spectrum has neither a selection nor markers:
     void moveToSelection() override {}
     void editMarker(const QMMarker &) override {}
 

@@ -3,11 +3,11 @@
 #include "app/analysis/Spectrum.h"
 #include "app/shell/Document.h"
 
-/// A spectrum in a window of its own. It never changes, and is exported as text, not saved.
+/// A spectrum in a window of its own. It never changes. It can't be saved, but exported as text.
 class QMSpectrumDocument : public Document {
     Q_OBJECT
 public:
-    /// In the list of open ones, with its window.
+    /// Opens a spectrum in a window.
     static std::shared_ptr<QMSpectrumDocument> documentWithSpectrum(const Spectrum &spectrum,
                                                                     const QString &name);
     explicit QMSpectrumDocument(const Spectrum &spectrum);

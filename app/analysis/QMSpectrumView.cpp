@@ -55,7 +55,7 @@ void QMSpectrumView::followSettings(const platform::Notice &) {
     update();
 }
 
-// What is under the pointer
+// The pointer
 
 int64_t QMSpectrumView::binAt(double x) const { return std::llround(screenToPos(x)); }
 
@@ -113,8 +113,8 @@ void QMSpectrumView::paintGrid(QPainter &painter) const {
         painter.fillRect(QRectF(columnAt(position), 0, 1, height()), line);
 }
 
-/// A bar reaches half way to its neighbours. On paper all of them are one shape, or there would be fine lines
-/// between them.
+/// Draws the bars, each of which reaches half way to its neighbours. On paper, they are a single shape, since
+/// there would be fine lines between them otherwise.
 void QMSpectrumView::paintBars(QPainter &painter) const {
     const double pixel = 1 / (_isPrinting ? 8 : devicePixelRatioF());
     const QColor colour = QMVelmoraController::colorForKey("QMSpectrumViewColor");

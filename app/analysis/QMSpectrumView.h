@@ -7,24 +7,25 @@
 class QMFrequencyScaleView;
 class QMGenericScaleView;
 
-/// The plot of a spectrum: a bar for each bin, and where many of them share a column, their highest. It tells
-/// what is under the pointer, and marks that tone and its harmonics. Positions are bins.
+/// The plot of a spectrum, with a bar for each bin. If several bins share a column, it shows the highest. It
+/// tells the tone under the pointer, and marks that tone and its harmonics. Positions are bins.
 ///
-/// How it looks is kept in the user defaults ("QMSpectrum…"), and followed at once.
+/// The user defaults have the settings of the plot ("QMSpectrum…"). Changes take effect at once.
 class QMSpectrumView : public QMScrollableView {
     Q_OBJECT
 public:
-    /// The scales show what the plot shows, and its lines are where they have labels.
+    /// Creates a plot. The scales follow it, and its grid lines are at their labels.
     QMSpectrumView(const Spectrum &spectrum, QMFrequencyScaleView &frequencies, QMGenericScaleView &levels);
 
-    /// "440.3 Hz / -12.4 dB": what is there, or near there.
+    /// Returns the tone at or near a frequency: "440.3 Hz / -12.4 dB".
     QString readOutAt(double frequency) const;
 
-    /// Paints finer than for the screen, and on white.
+    /// Paints for a printer: in a higher resolution, and on white.
     void setPrinting(bool printing) { _isPrinting = printing; }
 
 Q_SIGNALS:
-    /// What is under the pointer, and the note that is nearest. "--": it is elsewhere.
+    /// Emitted with the tone under the pointer and the nearest note, or with "--" when the pointer has left
+    /// the plot.
     void pointed(const QString &readOut, const QString &note);
     void resized(double width);
 
@@ -52,7 +53,7 @@ private:
     bool _isLogarithmic = true;
     bool _snaps = true;
     double _lowest = -100; ///< dB
-    double _highest = 1;   ///< of the linear scale
+    double _highest = 1;   ///< of the linear scale; 1 is full scale
     std::optional<double> _pointer;
     bool _isPrinting = false;
 };

@@ -20,13 +20,13 @@
 
 using platform::UserDefaults;
 
-static constexpr auto WindowKey = "QMRmsWindowSize"; ///< milliseconds
+static constexpr auto WindowKey = "QMRmsWindowSize"; ///< in milliseconds
 
 static qint64 storedWindow() {
     return std::clamp<qint64>(UserDefaults::standard().integer(WindowKey), 1, 10000);
 }
 
-/// In frames.
+/// Returns half of the window's length in frames.
 static int64_t halfWindow(const QMSoundData &data, qint64 milliseconds) {
     return int64_t(data.quality().rate() * double(milliseconds) / 2000);
 }
@@ -52,7 +52,7 @@ QMStatisticsController::QMStatisticsController(const QMSoundData &data, const QM
     _selection(selection),
     _table(findChild<QMTableView *>("table")) {
     _table->setModel(new QStandardItemModel(_table));
-    _table->setFocusPolicy(Qt::TabFocus); // not the field, whose text Ctrl+C would copy
+    _table->setFocusPolicy(Qt::TabFocus); // if the text field had the focus, Ctrl+C would copy its text
     _table->verticalHeader()->hide();
     _table->verticalHeader()->setDefaultSectionSize(_table->fontMetrics().height() + 8);
     _table->horizontalHeader()->setHighlightSections(false);
@@ -75,7 +75,7 @@ static bool isCopyKey(const QEvent &event) {
            static_cast<const QKeyEvent &>(event).matches(QKeySequence::Copy);
 }
 
-/// No shortcut, which would mean nothing beside that of another document's menu.
+/// Handles Ctrl+C. A shortcut would be ambiguous, because the menu of another document has the same one.
 bool QMStatisticsController::event(QEvent *event) {
     if (!isCopyKey(*event))
         return QMGenericModalController::event(event);
@@ -85,12 +85,12 @@ bool QMStatisticsController::event(QEvent *event) {
     return true;
 }
 
-/// The table would copy a cell.
+/// Handles Ctrl+C for the table as well, which would copy a single cell.
 bool QMStatisticsController::eventFilter(QObject *object, QEvent *event) {
     return isCopyKey(*event) ? this->event(event) : QMGenericModalController::eventFilter(object, event);
 }
 
-// What it shows
+// The table
 
 static QStandardItemModel *modelOf(const QMTableView *table) {
     return static_cast<QStandardItemModel *>(table->model());
@@ -113,7 +113,7 @@ void QMStatisticsController::add(const QString &name, const QStringList &values,
     modelOf(_table)->appendRow(row);
 }
 
-/// Of the selected channels.
+/// Returns the titles of the selected channels.
 static QStringList titlesOf(const QMSoundData &data, const QMSoundSelection &selection) {
     if (data.quality().channels() == 1)
         return {QMStatisticsController::tr("Center channel")};
@@ -125,7 +125,7 @@ static QStringList titlesOf(const QMSoundData &data, const QMSoundSelection &sel
     return titles;
 }
 
-/// Samples of damaged files may be no numbers, or higher than a column is wide.
+/// Returns a value as text. Samples of damaged files may be no numbers, or too large for a column.
 static QString textOf(double value, int digits) {
     if (std::isnan(value))
         return "--";
@@ -164,7 +164,7 @@ void QMStatisticsController::show(const Found &found) {
     fitTable();
 }
 
-/// All of it is seen, with some room between the columns.
+/// Makes the table large enough to show everything, with some space between the columns.
 void QMStatisticsController::fitTable() {
     constexpr int Room = 24;
     QHeaderView *titles = _table->horizontalHeader();
@@ -190,7 +190,7 @@ QString QMStatisticsController::text() const {
 
 void QMStatisticsController::copy() const { QGuiApplication::clipboard()->setText(text()); }
 
-// Another window
+// Measuring again
 
 void QMStatisticsController::follow(const QString &key) {
     if (key != "rmsWindow" || _settings.value(key).toLongLong() == storedWindow())
@@ -199,7 +199,8 @@ void QMStatisticsController::follow(const QString &key) {
     measure();
 }
 
-/// In place of what was being measured. Meanwhile the old numbers stay, in grey.
+/// Measures in the background, and cancels the previous measurement. Meanwhile, the old numbers stay visible
+/// in grey.
 void QMStatisticsController::measure() {
     if (_task)
         _task->cancel();

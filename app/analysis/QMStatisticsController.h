@@ -12,20 +12,20 @@ class QMTableView;
 class QMTaskController;
 class QStandardItem;
 
-/// How loud the selected sound is, and whether it is clipped.
+/// Shows how loud the selection is, and whether it is clipped.
 class QMStatisticsController : public QMGenericModalController {
     Q_OBJECT
 public:
     using Found = std::vector<ChannelStatistics>;
 
-    /// Measures what is selected in the current track, and then shows it on the document's window.
+    /// Measures the current track's selection, and then shows the sheet on the document's window.
     static void showStatistics(QMSoundDocument &document);
 
-    /// Shows what was found there.
+    /// Creates the sheet with measured values.
     QMStatisticsController(const QMSoundData &data, const QMSoundSelection &selection, const Found &found);
     ~QMStatisticsController() override;
 
-    /// A line for each row, with tabs.
+    /// Returns the table as text. Cells are separated by tabs, and rows by line breaks.
     QString text() const;
 
 protected:
@@ -43,7 +43,7 @@ private:
 
     const QMSoundData _data;
     const QMSoundSelection _selection;
-    platform::DictionarySettings _settings; ///< "rmsWindow" in milliseconds, and the text
+    platform::DictionarySettings _settings; ///< "rmsWindow" in milliseconds, and texts of the form
     QMTableView *const _table;
-    std::shared_ptr<QMTaskController> _task; ///< that measures anew
+    std::shared_ptr<QMTaskController> _task; ///< measures with another window
 };

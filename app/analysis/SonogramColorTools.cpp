@@ -23,7 +23,7 @@ ArrangedToolBar::Item SonogramColorTools::palettes() {
             .add = [this](ArrangedToolBar &bar) { bar.addWidget(makePaletteMenu()); }};
 }
 
-/// A slider for a parameter in steps of some decibels, with its value beside it.
+/// Adds a slider for a parameter in steps of some decibels, with its value beside it.
 static void addSlider(QHBoxLayout &row, const QString &title, const QString &toolTip, const QString &key,
                       std::pair<int, int> range) {
     auto *slider = new QSlider(Qt::Horizontal);
@@ -74,7 +74,7 @@ QVariantMap SonogramColorTools::defaultSettings() const {
     return {{"palette", QMColorPalette().dictionary()}};
 }
 
-/// What the user chooses is what the next sonogram begins with.
+/// Takes over the user's choice, with which the next sonogram begins, too.
 void SonogramColorTools::doSetSettings(const QVariantMap &settings) {
     _parameters.setColors(settings);
     if (_presets)

@@ -8,13 +8,13 @@
 
 class SonogramParameters;
 
-/// What toolbars have for the colours of a sonogram. It outlives them.
+/// The controls for a sonogram's colours, for its toolbar, which must not outlive them.
 class SonogramColorTools : private QMSettingsOwner {
     Q_DECLARE_TR_FUNCTIONS(SonogramColorTools)
 public:
     explicit SonogramColorTools(SonogramParameters &parameters) : _parameters(parameters) {}
 
-    ArrangedToolBar::Item colorScale(); ///< which levels have colours: "QMIntensitySettings"
+    ArrangedToolBar::Item colorScale(); ///< sets which levels have colours: "QMIntensitySettings"
     ArrangedToolBar::Item palettes();   ///< "QMColorPalette"
 
 private:

@@ -20,7 +20,7 @@ public:
     ColumnMaker(const SonogramSource &source, const std::atomic<bool> &cancelled) :
         _source(source), _cancelled(cancelled), _reader(source.data), _bands(source.analysis) {}
 
-    /// Of a long sound it takes a while, so it ends early when it is cancelled.
+    /// Makes a column. In a long sound this takes a while, so it ends early when cancelled.
     SonogramColumn make(int64_t index, int blocks) {
         const int64_t frames = _source.analysis.frames();
         const double distance = _source.step / blocks;
@@ -45,7 +45,8 @@ void makeColumns(const SonogramSource &source, const std::vector<int64_t> &colum
                  const std::atomic<bool> &cancelled,
                  const std::function<void(int64_t, SonogramColumn &&)> &take) {
     const int blocks = quickly ? 1 : source.blocksPerColumn();
-    const auto part = size_t(std::clamp(32 / blocks, 4, 32)); // neighbours share the maker and what it reads
+    // Neighbouring columns share a ColumnMaker and the samples that it has read.
+    const auto part = size_t(std::clamp(32 / blocks, 4, 32));
     platform::parallel(int((columns.size() + part - 1) / part), [&](int index) {
         const size_t first = size_t(index) * part;
         ColumnMaker maker(source, cancelled);
@@ -53,17 +54,17 @@ void makeColumns(const SonogramSource &source, const std::vector<int64_t> &colum
             try {
                 if (SonogramColumn column = maker.make(columns[i], blocks); !cancelled)
                     take(columns[i], std::move(column));
-            } catch (const QMStorageError &) { // whoever plays or saves it tells the user why
+            } catch (const QMStorageError &) { // playing or saving the sound will tell the user
                 take(columns[i], SonogramColumn(size_t(source.analysis.rows), -300));
             }
         }
     });
 }
 
-/// Work that ends when others columns are wanted.
+/// Work that is cancelled when other columns are needed.
 struct SonogramCollector::Job {
     std::atomic<bool> cancelled = false;
-    std::mutex mutex; ///< guards what follows
+    std::mutex mutex; ///< guards the following members
     std::map<int64_t, Made> made;
     bool isAnnounced = false;
 };
@@ -140,7 +141,7 @@ void SonogramCollector::start(const ColumnRange &visible) {
     };
     const auto taker = [job, announce](bool isWhole) {
         return [job, announce, isWhole](int64_t index, SonogramColumn &&column) {
-            constexpr double BetweenPictures = 0.03; // seconds
+            constexpr double BetweenPictures = 0.03; // in seconds
             const std::lock_guard lock(job->mutex);
             job->made.insert_or_assign(index, Made{std::move(column), isWhole});
             if (!std::exchange(job->isAnnounced, true))

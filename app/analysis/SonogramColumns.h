@@ -9,39 +9,40 @@
 #include <memory>
 #include <utility>
 
-/// The level of each row in dB, from the top.
+/// The levels of a column's rows in dB, from top to bottom.
 using SonogramColumn = std::vector<float>;
 
-/// Columns are numbered along the sound, and column c shows the frames from c * step on. So each shows the
-/// same wherever a view is scrolled to.
+/// The sound and the settings from which columns are made. Columns are numbered along the sound: column c
+/// shows the frames from c * step on, wherever a view is scrolled to.
 struct SonogramSource {
     QMSoundData data;
     SonogramAnalysis analysis;
-    double step; ///< frames a column
+    double step; ///< frames per column
 
-    /// Of blocks that overlap by half, so that each frame counts: a cell shows the loudest of them.
+    /// Returns how many blocks are analysed for a column. They overlap by half, so that no frame is missed.
+    /// Each cell shows the loudest block.
     int blocksPerColumn() const;
 };
 
 using ColumnRange = std::pair<int64_t, int64_t>;
 
-/// Makes columns on all cores, and hands over each on the thread that made it. Quick ones show only their
-/// middles. Ends when it is cancelled. What can't be read looks silent.
+/// Makes columns on all cores, and passes each to `take` on the thread that made it. With `quickly`, only the
+/// middle of each column is analysed. Ends early when cancelled. Samples that can't be read look silent.
 void makeColumns(const SonogramSource &source, const std::vector<int64_t> &columns, bool quickly,
                  const std::atomic<bool> &cancelled,
                  const std::function<void(int64_t column, SonogramColumn &&made)> &take);
 
-/// Has the columns that a view shows made in the background: at first quick ones, so that the view has all
-/// of them at once, and then whole ones. Those that are made stay as long as they are near. The main
-/// thread's.
+/// Makes the columns of a view in the background: first with `quickly`, so that all of them appear soon, and
+/// then completely. Finished columns are kept while they are near the visible part. Use it on the main
+/// thread.
 class SonogramCollector {
 public:
-    /// Calls back on the main thread when there is more to show.
+    /// `ready` is called on the main thread when there is more to show.
     explicit SonogramCollector(const std::function<void()> &ready);
     ~SonogramCollector();
 
     void show(const SonogramSource &source, const ColumnRange &visible);
-    const SonogramColumn *column(int64_t index) const; ///< null: there is none yet
+    const SonogramColumn *column(int64_t index) const; ///< null if it isn't known yet
 
 private:
     struct Job;

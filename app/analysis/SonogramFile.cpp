@@ -18,12 +18,12 @@
 using platform::Error;
 using platform::Result;
 
-static constexpr int64_t Part = 1 << 20; ///< frames
+static constexpr int64_t Part = 1 << 20; ///< in frames
 
 static QString text(const char *english) { return QCoreApplication::translate("SonogramFile", english); }
 
-// The samples may take gigabytes. So the archive is made with a mark in their place, and they are put there
-// while it is written.
+// As there may be gigabytes of samples, the archive is made with a mark in their place. The samples replace
+// that while the file is written.
 
 namespace {
 
@@ -40,13 +40,14 @@ quint64 numberAt(const QByteArray &bytes, qsizetype place, int size) {
     return number;
 }
 
-/// A binary property list in which a data object of 16 bytes is replaced by a longer one.
+/// A binary property list, in which a data object of 16 bytes can be replaced by a longer one.
 struct OpenedArchive {
-    QByteArray before; ///< what lies before the object, and its beginning
+    QByteArray before; ///< the archive up to the samples
     QByteArray behind;
 
     OpenedArchive(const QByteArray &archive, const QByteArray &mark, quint64 length) {
-        constexpr int TrailerSize = 32, HeaderSize = 3; // 0x4f, and the length as a number of a byte
+        // The header is 0x4f and the length as a one-byte number.
+        constexpr int TrailerSize = 32, HeaderSize = 3;
         const qsizetype trailer = archive.size() - TrailerSize, object = archive.indexOf(mark) - HeaderSize;
         const int placeSize = quint8(archive[trailer + 6]);
         const auto count = numberAt(archive, trailer + 8, 8), table = numberAt(archive, trailer + 24, 8);
@@ -125,7 +126,7 @@ static Result<QMSoundData> storedSound(const QMSoundQuality &quality, const QByt
     return storer.finish();
 }
 
-/// What it says must be so: nothing is adjusted.
+/// Returns whether the format is one channel of floats. Other files aren't adjusted, but refused.
 static bool isOneChannelOfFloats(const QVariantMap &format) {
     return format["channels"].toInt() == 1 && format["bits"].toInt() == 32 &&
            QMSoundQuality::isRate(format["rate"].toDouble());

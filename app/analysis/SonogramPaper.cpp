@@ -12,7 +12,7 @@
 #include <QPainter>
 #include <cmath>
 
-static constexpr int TimeHeight = 26, WaveHeight = 48; ///< points
+static constexpr int TimeHeight = 26, WaveHeight = 48; ///< in points
 
 SonogramPaper::SonogramPaper(const QMSoundData &data, const SonogramLook &look, double step, double left,
                              int width) :

@@ -7,18 +7,19 @@
 class QMProcessing;
 class QPainter;
 
-/// A sonogram as its window shows it, for paper and picture files: the time, the waveform, and the sonogram
-/// with its frequencies, on white.
+/// A sonogram for paper and picture files. As in its window, the time ruler and the waveform are above it,
+/// and frequencies beside it. The background is white.
 class SonogramPaper {
 public:
     SonogramPaper(const QMSoundData &data, const SonogramLook &look, double step, double left, int width);
 
-    /// Makes the columns: first of all, and best in the background. No: the task was cancelled.
+    /// Makes the columns. Call it before all others, preferably in the background. Returns false if the task
+    /// was cancelled.
     bool collect(QMProcessing &task);
 
-    QSize size() const { return _size; } ///< points
+    QSize size() const { return _size; } ///< in points
     const SonogramLook &look() const { return _look; }
-    /// The main thread's. As fine as the painter's pixels, of which so many are a point.
+    /// Paints at the painter's resolution. Call it on the main thread.
     void paint(QPainter &painter, double pixelsPerPoint) const;
 
 private:

@@ -11,13 +11,13 @@ using platform::UserDefaults;
 
 static constexpr double RangeStep = 5; ///< dB
 
-/// The user defaults hold the rows of a semitone in a picture that high. So what is seen of any picture, be
-/// it a sonogram or the waterfall, is what the next one begins with.
+/// The height for which the user defaults store the rows per semitone. So the next sonogram or waterfall
+/// shows the same octaves, even if its height differs.
 static constexpr double StoredRows = 512;
 
 static double rowsPerTone(double rows, double octaves) { return rows / (12 * octaves); }
 
-/// Not valid when it makes no sense.
+/// Returns the value in the parameter's type, or an invalid one if it isn't allowed.
 QVariant SonogramParameters::Parameter::checked(const QVariant &value) const {
     const double number = value.toDouble();
     if (!platform::isNumber(value) || !(least <= number && number <= most))
@@ -27,7 +27,7 @@ QVariant SonogramParameters::Parameter::checked(const QVariant &value) const {
     return converted;
 }
 
-/// "pixels" are the rows of a semitone.
+/// "pixels" is the number of rows per semitone.
 SonogramParameters::SonogramParameters(const QString &prefix) :
     _parameters{{"jump", prefix + "Jump", QMetaType::Int, 1, 8, false},
                 {"spectrumWindow", prefix + "Window", QMetaType::Int, 0, 7, false},
@@ -72,7 +72,7 @@ void SonogramParameters::keep(const QString &key, const QVariant &value) {
     UserDefaults::standard().setValue(parameter->defaultsKey, checked);
 }
 
-/// Another height shows as many octaves as before.
+/// Changes a setting. If the height changes, the number of octaves stays the same.
 void SonogramParameters::setValue(const QString &key, const QVariant &value) {
     const double octaves = key == "octaves" ? value.toDouble() : this->octaves();
     if (key == "rangeSteps")

@@ -3,28 +3,29 @@
 #include "app/analysis/SonogramPicture.h"
 #include "platform/desktop/Settings.h"
 
-/// How a sonogram is made and shown. What the user changes here is what the next one begins with.
+/// The settings of a sonogram. The next sonogram begins with the user's latest changes.
 ///
-/// Forms use "jump", "logFFTSize", "spectrumWindow", "logImageSize", "logScale", "octaves", "gain" and
-/// "rangeSteps" of 5 dB, and read "gainText" and "rangeText".
+/// Forms edit "jump", "logFFTSize", "spectrumWindow", "logImageSize", "logScale", "octaves", "gain" and
+/// "rangeSteps", which are 5 dB each. They also show "gainText" and "rangeText".
 class SonogramParameters : public platform::Settings {
     Q_OBJECT
 public:
-    /// With the last ones. The prefix is that of their keys in the user defaults: "QMSono".
+    /// Loads the latest settings. In the user defaults, their keys begin with the prefix, such as "QMSono".
     explicit SonogramParameters(const QString &prefix);
 
     QVariant value(const QString &key) const override;
     void setValue(const QString &key, const QVariant &value) override;
 
-    /// The palette's settings: "palette" with its dictionary. Empty: it has none yet.
+    /// The palette's settings, with its dictionary under "palette". Empty if there is none yet.
     const QVariantMap &colors() const { return _colors; }
     void setColors(const QVariantMap &colors);
 
     SonogramLook look() const;
 
-    /// What files keep: all but "jump" and "spectrumWindow", and "colors".
+    /// Returns the settings for files: all except "jump" and "spectrumWindow", and also "colors".
     QVariantMap stored() const;
-    /// Takes over what a file kept, for this sonogram alone. No: it makes no sense, and nothing has changed.
+    /// Takes over the settings from a file, for this sonogram only. Returns false without changing anything
+    /// if they aren't valid.
     bool take(const QVariantMap &stored);
 
 private:

@@ -18,8 +18,7 @@ void SonogramPicture::draw(const SonogramLook &look, double step, const ColumnRa
     _image = QImage(width, height, QImage::Format_RGB32);
     _image.fill(look.colors.front());
 
-    constexpr int Together =
-        16; // columns that are written side by side, as they lie in the processor's cache
+    constexpr int Together = 16; // columns written together, since their pixels share cache lines
     const auto last = float(look.colors.size() - 1);
     const float scale = last / float(look.range), quietest = float(look.quietest());
     for (int from = 0; from < width; from += Together) {

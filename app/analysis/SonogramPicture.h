@@ -4,27 +4,28 @@
 
 #include <QImage>
 
-/// How the columns of a sonogram become a picture.
+/// How columns of a sonogram are drawn.
 struct SonogramLook {
     SonogramAnalysis analysis;
-    double gain = 10;              ///< dB: what is as loud as this is below 0 has the last colour
-    double range = 80;             ///< dB from there down to the first colour
+    double gain = 10;              ///< in dB; levels above -gain have the last colour
+    double range = 80;             ///< in dB; the distance from there to the first colour
     std::vector<QRgb> colors = {}; ///< from quiet to loud
 
-    double loudest() const { return -gain; } ///< dB
+    double loudest() const { return -gain; } ///< in dB
     double quietest() const { return -gain - range; }
 };
 
-/// A column is a pixel wide, and a row a pixel high. Where a column isn't known yet, the picture before
-/// stays, moved and stretched to where it belongs.
+/// The picture of a sonogram, in which each column and each row is one pixel. Columns that aren't known yet
+/// are taken from the previous picture, moved and stretched to their place.
 class SonogramPicture {
 public:
-    using Columns = std::function<const SonogramColumn *(int64_t index)>; ///< null: unknown
+    /// Returns null for unknown columns.
+    using Columns = std::function<const SonogramColumn *(int64_t index)>;
 
     void draw(const SonogramLook &look, double step, const ColumnRange &range, const Columns &columns);
 
     const QImage &image() const { return _image; }
-    int64_t first() const { return _first; } ///< the column at its left edge
+    int64_t first() const { return _first; } ///< the number of the leftmost column
 
 private:
     void copyOld(const QImage &old, double oldStep, int64_t oldFirst, int x);

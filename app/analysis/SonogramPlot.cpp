@@ -8,7 +8,7 @@
 #include <QHBoxLayout>
 #include <cmath>
 
-/// Short, as there is little room: "950", "1.5k".
+/// Returns a short label, such as "950" or "1.5k", because there is little room.
 static QString frequencyLabel(double frequency, double) {
     if (frequency >= 1000)
         return platform::shownNumber(frequency / 1000, 1) + 'k';

@@ -6,18 +6,18 @@ class QMGenericScaleView;
 class QMSonogramView;
 struct SonogramLook;
 
-/// A sonogram beside its frequencies, as it is seen in a window and on paper.
+/// A sonogram with its scale of frequencies, in a window or on paper.
 class SonogramPlot : public QWidget {
 public:
-    static constexpr int Margin = 40; ///< points, for the frequencies
+    static constexpr int Margin = 40; ///< the width of the scale, in points
 
     SonogramPlot();
     explicit SonogramPlot(QMSonogramView *view);
 
     QMSonogramView *view() const { return _view; }
-    /// Tells the frequency under the pointer.
+    /// Creates a label that shows the frequency under the pointer.
     QWidget *makeReadOut() const;
-    /// The rate of the sound comes first.
+    /// Call it after the view's rate has been set.
     void setLook(const SonogramLook &look);
 
 private:

@@ -33,7 +33,7 @@ SonogramSettingsSheet::SonogramSettingsSheet(SonogramParameters &parameters, dou
     bindTo(&parameters);
 }
 
-/// The same block tells frequencies apart as finely as the highest one allows.
+/// Fills the lists. The resolution of a block depends on the highest frequency.
 void SonogramSettingsSheet::fillLists() {
     const int jump = _parameters.value("jump").toInt();
     if (jump == std::exchange(_jump, jump))

@@ -4,10 +4,11 @@
 
 class SonogramParameters;
 
-/// Where the user changes how a sonogram is made. Each change acts at once.
+/// The sheet with a sonogram's settings. Each change takes effect at once.
 class SonogramSettingsSheet : public QMGenericModalController {
 public:
-    /// The rate is that of the sound. A waterfall, which has a speed, is so many columns wide.
+    /// `rate` is that of the sound. `columns` is the width of a waterfall, which also has a speed, and 0 for
+    /// a sonogram.
     SonogramSettingsSheet(SonogramParameters &parameters, double rate, int columns = 0);
 
 private:
@@ -15,5 +16,5 @@ private:
 
     SonogramParameters &_parameters;
     const double _rate;
-    int _jump = 0; ///< that the lists were made for
+    int _jump = 0; ///< the value for which the lists were filled
 };

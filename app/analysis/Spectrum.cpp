@@ -10,7 +10,7 @@
 #include <cmath>
 #include <mutex>
 
-/// A tone has half of its sum in a bin, but all of it in the first and the last one.
+/// A tone has half of its amplitude in a bin, but all of it in the first and the last bin.
 double Spectrum::amplitude(int64_t bin) const {
     const bool isEnd = bin == 0 || bin + 1 == int64_t(bins.size());
     return double(std::abs(bins[size_t(bin)])) / windowMean(window) / (isEnd ? 2 : 1);
@@ -41,7 +41,8 @@ Tone Spectrum::toneAt(int64_t bin, int64_t reach, bool snaps) const {
     return {(double(*peak) + tone.offset) * binWidth(), tone.amplitude};
 }
 
-/// The first line has the steady level as its real part, and half the sample rate as its imaginary one.
+/// The first line has the constant level as its real part, and that at half the sample rate as its imaginary
+/// part.
 QByteArray Spectrum::text() const {
     QByteArray text = "frequency\treal\timag\tdB\n";
     const auto number = [](double value, int digits) { return QByteArray::number(value, 'f', digits); };
@@ -59,7 +60,7 @@ QByteArray Spectrum::text() const {
 
 namespace {
 
-/// Where the blocks lie in a sound.
+/// The positions of blocks in a sound.
 struct Blocks {
     int64_t start;
     int64_t count = 1;
@@ -75,7 +76,7 @@ Blocks blocksIn(QMSoundSelection range, int64_t length, const SpectrumChoice &ch
     if (range.isEmpty())
         range = {0, length};
     const int64_t step = size * 9 / 10;
-    if (range.length() < size) // in the middle, as a window function leaves nothing at the ends
+    if (range.length() < size) // centres the sound in the block, because window functions remove the ends
         return {std::clamp<int64_t>(range.center() - size / 2, 0, last)};
     return {std::min(range.start(), last), 1 + std::max<int64_t>(range.length() - size, 0) / step, step};
 }
@@ -92,7 +93,7 @@ std::optional<Spectrum> spectrumOf(const QMSoundData &data, const QMSoundSelecti
     Spectrum spectrum = {
         .bins = {}, .rate = data.quality().rate(), .window = choice.window, .isMean = blocks.count > 1};
     std::vector<double> powers(size_t(choice.size / 2 + 1));
-    std::mutex mutex; // guards both
+    std::mutex mutex; // guards `spectrum` and `powers`
     const auto work = [&](int part) {
         SampleReader reader(data, selection.mask());
         BlockSpectrum transform(logSize, choice.window);

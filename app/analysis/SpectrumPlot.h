@@ -6,7 +6,7 @@ class QMFrequencyScaleView;
 class QMSpectrumView;
 struct Spectrum;
 
-/// A spectrum between its two rulers, as it is seen in a window and on paper.
+/// A spectrum between its two scales, in a window or on paper.
 class SpectrumPlot : public QWidget {
 public:
     explicit SpectrumPlot(const Spectrum &spectrum);

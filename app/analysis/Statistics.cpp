@@ -10,10 +10,10 @@ static constexpr float FullScale = 0.9999f;
 
 namespace {
 
-/// A stretch of half windows. Joined to the next one, it has the window that lies in both.
+/// Measurements of a range of half windows. When ranges are joined, the window across their border is added.
 struct Stretch {
     ChannelStatistics found;
-    std::optional<double> first, last; ///< mean squares of the whole half windows at its ends
+    std::optional<double> first, last; ///< the mean squares of the complete half windows at both ends
 };
 
 void addWindow(ChannelStatistics &found, double before, double after) {
@@ -41,8 +41,8 @@ void join(Stretch &stretch, const Stretch &next) {
     stretch.last = next.last;
 }
 
-/// Adds samples, and answers the sum of their squares. It has a sum in each lane, so that the processor adds
-/// several at once, and short ones, so that they stay exact.
+/// Adds samples, and returns the sum of their squares. Several sums run in parallel, so that the processor
+/// can add them at once, and each is short, so that it stays exact.
 double add(ChannelStatistics &found, const float *samples, int64_t count) {
     constexpr int Lanes = 16;
     constexpr int64_t Short = Lanes * 16;
@@ -88,11 +88,11 @@ void addHalfWindow(Stretch &stretch, double meanSquare) {
     stretch.last = meanSquare;
 }
 
-/// The range begins at the border of a half window.
+/// Measures a range, which must begin at the border of a half window.
 std::vector<Stretch> measure(SampleReader &reader, const QMSoundSelection &range, int64_t halfWindow) {
-    constexpr int64_t Block = 1 << 14; // stays in the processor's cache
+    constexpr int64_t Block = 1 << 14; // fits into the processor's cache
     std::vector<Stretch> channels(size_t(reader.channels()));
-    std::vector<double> squares(channels.size()); // of the half window that is open
+    std::vector<double> squares(channels.size()); // the half window that isn't complete yet
     for (int64_t start = range.start(); start < range.end(); start += Block) {
         const int64_t end = std::min(start + Block, range.end());
         reader.read(start, end - start);
@@ -115,7 +115,7 @@ std::vector<Stretch> measure(SampleReader &reader, const QMSoundSelection &range
 std::optional<std::vector<ChannelStatistics>> statisticsOf(const QMSoundData &data,
                                                            const QMSoundSelection &selection,
                                                            int64_t halfWindow, QMProcessing &task) {
-    constexpr int64_t Part = 1 << 22; // frames, about
+    constexpr int64_t Part = 1 << 22; // approximately, in frames
     const QMSoundSelection range =
         selection.isEmpty() ? QMSoundSelection(0, data.length()) : selection.within(data.length());
     halfWindow = std::max<int64_t>(halfWindow, 1);

@@ -9,13 +9,13 @@
 
 class QMProcessing;
 
-/// What was measured of a channel. 1 is full scale.
+/// Measurements of a channel, with 1 as full scale.
 struct ChannelStatistics {
     float min = INFINITY, max = -INFINITY;
     double sum = 0; ///< of all samples
     int64_t frames = 0;
     int64_t clipped = 0;
-    /// The mean squares of windows, each of which begins in the middle of the one before.
+    /// Mean squares of windows. Each window begins in the middle of the previous one.
     double leastPower = INFINITY, mostPower = 0, sumOfPowers = 0;
     int64_t windows = 0;
 
@@ -23,8 +23,8 @@ struct ChannelStatistics {
     double power() const { return sumOfPowers / double(windows); }
 };
 
-/// Of each selected channel; without a selection of the whole sound. Half a window is a frame at least. None:
-/// the task was cancelled. Throws a QMStorageError.
+/// Measures each selected channel, in the whole sound if there is no selection. `halfWindow` is at least one
+/// frame. Returns nullopt if the task was cancelled. Throws a QMStorageError if reading fails.
 std::optional<std::vector<ChannelStatistics>> statisticsOf(const QMSoundData &data,
                                                            const QMSoundSelection &selection,
                                                            int64_t halfWindow, QMProcessing &task);

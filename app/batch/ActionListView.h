@@ -3,7 +3,7 @@
 #include "framework/effects/QMBatchAction.h"
 #include "platform/desktop/OrderedList.h"
 
-/// The actions of a batch, which can be dragged to other batches, too: as copies.
+/// The actions of a batch. They can be dragged to another batch, which copies them.
 class ActionListView : public platform::OrderedList {
     Q_OBJECT
 public:
@@ -11,9 +11,9 @@ public:
     explicit ActionListView(QWidget *parent = nullptr);
 
     Actions actions() const;
-    void insert(int row, const Actions &actions); ///< and selects them
+    void insert(int row, const Actions &actions); ///< also selects them
 
-    /// Of the only one that is selected. Null: there is none, or it has no settings.
+    /// Returns the selected action if it is the only one and has settings, or else null.
     std::shared_ptr<QMBatchAction> selectedWithSettings() const;
     void showNames();
 

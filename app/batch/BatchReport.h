@@ -6,12 +6,12 @@
 #include <mutex>
 #include <vector>
 
-/// What the user should know of a batch: a line for each thing that went wrong. Any thread adds to it.
+/// The messages of a batch for the user, with a line for each problem. Can be used on any thread.
 class BatchReport {
     Q_DECLARE_TR_FUNCTIONS(BatchReport)
 public:
     enum Level {
-        Note, ///< all went well
+        Note, ///< no problem
         Warning,
         Error
     };
@@ -24,25 +24,25 @@ public:
     void note(const QString &text) { add({Note, {}, text}); }
     void warn(const QString &text) { add({Warning, tr("Warning: "), text}); }
     void fail(const QString &text) { add({Error, tr("Error: "), text}); }
-    /// What happened to a file. Without a text nobody knows more.
+    /// Add a problem with a file. Without a text, the cause is unknown.
     void warnOf(const QString &file, const QString &text);
     void failOf(const QString &file, const QString &text);
-    /// What the new file lacks, in sentences. Files that lack the same have one line.
+    /// Adds what a new file has lost, as sentences. Files with the same losses share a line.
     void noteLosses(const QString &file, const QStringList &losses);
-    /// What had the name of a result in that folder is in the trash now. However often that happens, it is
-    /// one line, behind all others.
+    /// Notes that an existing file with the name of a result was moved to the Trash. All such files share a
+    /// single line at the end.
     void noteReplaced(const QString &name, const QString &folder);
 
     std::vector<Line> lines() const;
-    Level worst() const; ///< Note: a full success
+    Level worst() const; ///< Note means that everything succeeded
     QString plainText() const;
 
 private:
     void add(const Line &line);
 
-    mutable std::mutex _mutex; // guards the lines
+    mutable std::mutex _mutex; // guards the following members
     std::vector<Line> _lines;
-    std::map<QString, QStringList> _losses; ///< with the files that have them
+    std::map<QString, QStringList> _losses; ///< the files for each loss
     int _replacedCount = 0;
-    QString _replaced; ///< says it of the last one
+    QString _replaced; ///< the message for the last of these files
 };

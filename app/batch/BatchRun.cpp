@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <condition_variable>
 
-/// How much room the sound of a file may take while it is worked on, for each byte of the file.
+/// The estimated space for processing a file, as a multiple of the file's size.
 static constexpr qint64 Growth = 12;
 
 namespace {
@@ -22,7 +22,7 @@ public:
     Line(const std::vector<BatchFile> &files, const QMProcessing &task, qint64 room) :
         _files(files), _task(task), _room(room) {}
 
-    /// The next file, once there is room for it. Null: there is none.
+    /// Returns the next file as soon as there is enough space for it, or null if there are no more.
     const BatchFile *take() {
         std::unique_lock lock(_mutex);
         _changed.wait(lock,
@@ -46,7 +46,7 @@ private:
     const std::vector<BatchFile> &_files;
     const QMProcessing &_task;
     const qint64 _room;
-    std::mutex _mutex; // guards what follows
+    std::mutex _mutex; // guards the following members
     std::condition_variable _changed;
     size_t _next = 0;
     qint64 _used = 0;

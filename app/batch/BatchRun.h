@@ -5,12 +5,13 @@
 
 #include <functional>
 
-/// Does what a batch says with all sounds among these files and folders, on all cores. On a worker. What
-/// the user changes in the batch meanwhile must not reach this processor.
+/// Processes all sounds among these files and folders, on all cores. Call it on a worker. The user can change
+/// the batch meanwhile, so pass a processor of its own.
 void runBatch(const QMBatchProcessor &processor, const QStringList &paths, BatchReport &report,
               QMProcessing &task);
 
-/// Works on several files at a time: as many as there are cores, or fewer where the user wants that, and as
-/// have room on the disk for temporary files. Returns when all are done; after a cancel, none begins.
+/// Processes several files at once: as many as there are cores, unless the user prefers fewer or the disk for
+/// temporary files has too little space. Returns when all are finished. After a cancel, no further file is
+/// started.
 void workSideBySide(const std::vector<BatchFile> &files, QMProcessing &task,
                     const std::function<void(const BatchFile &file, QMProcessing &task)> &work);

@@ -8,7 +8,7 @@
 #include <QPushButton>
 #include <QTextEdit>
 
-/// The usual red and yellow read badly on white, or on black.
+/// Returns a colour that is readable on the background. Normal red and yellow aren't.
 static QColor colorOf(BatchReport::Level level) {
     const bool isDark = platform::Appearance::shared().isDark();
     return level == BatchReport::Error ? QColor(isDark ? "#FF6B6B" : "#B00020")

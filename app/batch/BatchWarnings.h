@@ -3,5 +3,5 @@
 class BatchReport;
 class QWidget;
 
-/// Shows the user what a batch has to tell, if anything. Without a window it stands by itself.
+/// Shows the messages of a batch if there are any. `window` may be null.
 void showWarnings(const BatchReport &report, QWidget *window);

@@ -27,11 +27,11 @@ struct BatchWork::Job {
     Format format = {}; ///< of the result
     NameSource names = {};
     QString name = {};       ///< of the result
-    QStringList losses = {}; ///< what the result lacks
+    QStringList losses = {}; ///< what the result has lost
     bool keepsSource = false;
 };
 
-/// With the folders that tell it from others of its name.
+/// Returns the name with its folders, which distinguish it from others.
 static QString nameOf(const BatchFile &file) { return file.prefix + QFileInfo(file.path).fileName(); }
 
 void BatchWork::process(const BatchFile &file, QMProcessing &task) {
@@ -54,7 +54,8 @@ void BatchWork::process(const BatchFile &file, QMProcessing &task) {
     task.progressTask(1);
 }
 
-/// Nobody knows what an action that changed the length has done with the frames in which they lie.
+/// Keeps loops only if the length is unchanged. Otherwise, the actions have moved the sound within them in an
+/// unknown way.
 static void keepLoops(QMBatchSound &sound, int64_t oldLength, double oldRate) {
     const QMSound &now = *sound.tracks.front()->sound();
     const double rate = now.quality().rate();
@@ -99,8 +100,8 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
                                     file.state,    encoding,        _processor.actions.empty()};
     if (notCopied && !staysWholeWrittenAnew(contents, choice))
         return *notCopied;
-    job.losses = _processor.format ? thingsLost(contents, choice) // who chose how it sounds, knows it
-                                   : lossesOf(contents, choice, file.path);
+    // A user who has chosen a format knows how it sounds.
+    job.losses = _processor.format ? thingsLost(contents, choice) : lossesOf(contents, choice, file.path);
     return write(job, [&](const QString &path) {
         return writeContents(contents, path, choice, steps, [&](double decibels) {
             const QString text = tr("It was too loud, and is cut off by %1 dB now. The original stays.");
@@ -111,7 +112,7 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     });
 }
 
-/// The original goes only where the new file has all that it had.
+/// Keeps the original if it would be removed although the new file lacks something.
 void BatchWork::keepWhatIsLost(Job &job, const QString &result) {
     const bool wouldGo = _processor.deleteOriginal || FileState::of(result).isSameFile(job.file.state);
     if (job.losses.isEmpty())
@@ -125,7 +126,7 @@ void BatchWork::keepWhatIsLost(Job &job, const QString &result) {
     }
 }
 
-/// The sound stays as it is, to the last bit.
+/// Copies the file with new tags, without encoding its sound again.
 Result<> BatchWork::copyWithNewTags(Job &job, QMProcessing &task) {
     const auto metadata = job.file.format->metadataForFile(job.file.path);
     if (!metadata)
@@ -164,7 +165,8 @@ static QMTracks copiesOf(const QMTracks &tracks) {
     return copies;
 }
 
-/// After one that has something to tell, the others are left out. One that fails changes nothing.
+/// Applies the actions. After an action with a warning or an error, the remaining ones are skipped. An action
+/// that fails changes nothing.
 void BatchWork::act(Job &job, QMBatchSound &sound, QMProcessing &steps) {
     for (const auto &action : _processor.actions) {
         steps.startNextTask();
@@ -186,7 +188,7 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
     const Result<QString> folder = folderFor(job.file);
     if (!folder)
         return folder.error();
-    job.name = platform::fileNameFor(job.name, *folder); // memory cards refuse more letters than others
+    job.name = platform::fileNameFor(job.name, *folder); // memory cards don't allow some of the letters
     const auto unfinished = platform::FileReplacement::beginIn(*folder, job.name);
     if (!unfinished)
         return unfinished.error();
@@ -194,7 +196,8 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
     if (Result<> written = writing(path); !written)
         return written;
     keepWhatIsLost(job, QDir(*folder).filePath(job.name));
-    const auto lock = platform::lockFile(path, platform::IfFree); // it is another file by now
+    // Locks the file again, because the writer has replaced it.
+    const auto lock = platform::lockFile(path, platform::IfFree);
     const auto placed = _places.place(path, job.name, job.file, job.keepsSource);
     if (!placed)
         return placed.error();
@@ -216,14 +219,14 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
     return {};
 }
 
-/// The window says that originals are replaced. Some have the ending of another kind, and their results
-/// don't.
+/// Returns whether the result replaces the original, as the window announces. If the extension didn't match
+/// the format, the result has another name.
 bool BatchWork::isInPlace(const Job &job) const {
     return _processor.location.isEmpty() && !_processor.doChangeName && !_processor.format &&
            job.format == job.file.format;
 }
 
-/// Before the files were dropped, the window has said that originals are replaced.
+/// Returns whether the window has announced that originals are replaced.
 bool BatchWork::isAnnounced() const { return _processor.deleteOriginal || _processor.location.isEmpty(); }
 
 BatchWork::Format BatchWork::formatFor(const BatchFile &file) {
@@ -235,20 +238,21 @@ BatchWork::Format BatchWork::formatFor(const BatchFile &file) {
     return QMSoundFormatManager::sharedInstance().allWritableFormats().front();
 }
 
-/// Without a folder of its own, a result lies beside its source.
+/// Returns the folder for the result: the batch's folder, or else that of the original.
 Result<QString> BatchWork::folderFor(const BatchFile &file) const {
     const QString location = _processor.location;
     if (location.isEmpty())
         return QFileInfo(file.path).path();
     if (!_processor.hierarchy || file.prefix.isEmpty())
         return location;
-    const QDir folder(location); // which is not made anew when its disk has gone
+    const QDir folder(location); // isn't created, because it may be on a disk that is missing
     if (!folder.exists() || !folder.mkpath(file.prefix))
         return platform::errorWithText(tr("The folder %1 could not be created.").arg(file.prefix));
     return QDir::cleanPath(folder.filePath(file.prefix));
 }
 
-/// Unless it has its result in its place, or others have changed it.
+/// Moves the original to the Trash, unless it has already been replaced by its result, or changed by another
+/// program.
 void BatchWork::removeSource(const BatchFile &file) {
     if (FileState::of(file.path) != file.state)
         return;

@@ -7,16 +7,17 @@
 
 class QMProcessing;
 
-/// Does what a batch does with its files, each by itself. A result is written beside its place, and put there
-/// when it is complete. Sources only ever move to the Trash, and only when all went well.
+/// Processes the files of a batch one by one. Each result is written to a temporary file in its folder, and
+/// gets its name when it is complete. Originals are never deleted, but only moved to the Trash, and only if
+/// there was no problem.
 class BatchWork {
     Q_DECLARE_TR_FUNCTIONS(BatchReport)
 public:
-    /// All of them outlive it.
+    /// All arguments must outlive the object.
     BatchWork(const QMBatchProcessor &processor, const std::vector<BatchFile> &files, BatchReport &report) :
         _processor(processor), _report(report), _places(files) {}
 
-    /// Any thread, several files at the same time. What goes wrong is in the report.
+    /// Processes a file. Can be called on several threads at once. Adds problems to the report.
     void process(const BatchFile &file, QMProcessing &task);
 
 private:

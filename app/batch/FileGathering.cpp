@@ -31,7 +31,7 @@ public:
     std::vector<BatchFile> files;
 
 private:
-    /// Links may lead to where one has been already, and even round in circles.
+    /// Returns whether the file or folder is new. Links can lead to the same place again, even in circles.
     bool isNew(const QFileInfo &entry) {
         const bool isNew = _seen.insert(FileState::of(entry.filePath()).id()).second;
         if (!isNew)
@@ -54,7 +54,7 @@ private:
         }
     }
 
-    /// Old disks have names that are no UTF-8. Qt leaves these out wherever it lists files.
+    /// Reports names that aren't valid UTF-8, as on old disks. Qt doesn't list such files.
     void reportUnreadableNames(const QFileInfo &folder, const QString &prefix) {
         const QByteArray path = QFile::encodeName(folder.filePath());
         std::error_code error;
@@ -76,7 +76,7 @@ private:
         return QMSoundFormatManager::sharedInstance().formatForExtension(extension) != nullptr;
     }
 
-    /// Something to hear that no format reads, films included.
+    /// Returns whether this is a sound or a film in a format that can't be read.
     static bool isOtherSound(const QString &name) {
         const QMimeType type = QMimeDatabase().mimeTypeForFile(name, QMimeDatabase::MatchExtension);
         static const QStringList playlists = {"audio/x-mpegurl", "audio/x-scpls", "audio/x-ms-asx"};
@@ -84,7 +84,8 @@ private:
                !playlists.contains(type.name());
     }
 
-    /// What the Trash holds, what the Mac keeps beside its files, and what is still being written.
+    /// Returns whether the name belongs to the Trash, to additional files of the Mac, or to an unfinished
+    /// file.
     static bool isOfSystem(const QString &name) {
         return name.startsWith(".Trash") || name.startsWith("._") || name.startsWith(".velmora-");
     }

@@ -11,16 +11,16 @@ class QMBatchProcessor;
 class QMProcessing;
 class QMSoundFormat;
 
-/// A file that a batch works on.
+/// A file that a batch processes.
 struct BatchFile {
     QString path;
-    QString prefix; ///< the folders between the one that was given and the file: "Album/CD 1/"
+    QString prefix; ///< the folders between the chosen one and the file, such as "Album/CD 1/"
     std::shared_ptr<const QMSoundFormat> format;
-    FileState state;    ///< as it was found
-    QStringList groups; ///< what the filter matched in its name, as a whole and by groups
+    FileState state;    ///< when it was found
+    QStringList groups; ///< the text in its name that the filter matched, followed by that of each group
 };
 
-/// The sounds among these files, and in these folders. What looks like one and can't be read is reported, and
-/// so is what would be worked on twice. On a worker.
+/// Returns the sounds among these files and folders. Reports sound files that can't be read, and files that
+/// would be processed twice. Call it on a worker.
 std::vector<BatchFile> gatherFiles(const QStringList &paths, const QMBatchProcessor &processor,
                                    BatchReport &report, const QMProcessing &task);

@@ -9,7 +9,7 @@
 #include <QRegularExpression>
 #include <algorithm>
 
-static constexpr int MostNameBytes = 240; ///< so that "-2" still fits behind it
+static constexpr int MostNameBytes = 240; ///< leaves room for "-2"
 
 QString NameSource::expanded(const QString &pattern) const {
     static const QHash<QString, QString> keys = {{"%title", "QMTitle"},   {"%track", "QMTrack"},
@@ -32,7 +32,7 @@ QString NameSource::expanded(const QString &pattern) const {
     return result += QStringView(pattern).mid(end);
 }
 
-/// Nothing came into the pattern, and what stands between its tokens is no name.
+/// Returns whether the name is useless, because all tokens of the pattern were empty.
 static bool saysNothing(const QString &name, const QString &pattern) {
     const auto isText = [](QChar letter) { return letter.isLetterOrNumber(); };
     return name.trimmed().isEmpty() || // the file would be hidden
@@ -44,7 +44,7 @@ QString outputName(const QMBatchProcessor &processor, const NameSource &source, 
     const bool isCopy = processor.actions.empty() && format.properties().canEditMetadata;
     const bool staysAsItIs =
         !processor.format && (isCopy || format.validExtensions().contains(source.extension.toLower()));
-    const bool isSame = staysAsItIs || source.extension.contains(usual, Qt::CaseInsensitive); // as "WAV" does
+    const bool isSame = staysAsItIs || source.extension.contains(usual, Qt::CaseInsensitive); // such as "WAV"
     const QString extension = isSame ? source.extension : usual;
     const bool isNew = processor.doChangeName && !processor.newName.isEmpty();
     QString name = isNew ? source.expanded(processor.newName) : source.baseName;

@@ -6,22 +6,23 @@
 class QMBatchProcessor;
 class QMSoundFormat;
 
-/// What names and tags of a batch's results are made of. Patterns hold tokens: %name, %title, %track,
-/// %artist, %album, %year and %comments, and \1 to \9 for the groups of the expression that its name matches.
+/// The data for names and tags of a batch's results. Patterns can have these tokens: %name, %title, %track,
+/// %artist, %album, %year and %comments, and \1 to \9 for the groups that the filter matched in the file's
+/// name.
 struct NameSource {
-    QString baseName;     ///< of the file, without its extension
-    QString extension;    ///< its own
-    QVariantMap metadata; ///< its own
-    QStringList groups;   ///< the first is the whole match; empty: there was none
+    QString baseName;     ///< without the extension
+    QString extension;    ///< of the original file
+    QVariantMap metadata; ///< of the original file
+    QStringList groups;   ///< begins with the whole match; empty if there is no filter
 
-    /// In one go: what comes from a tag is never taken for a token.
+    /// Replaces the tokens of a pattern. Text that comes from a tag is never taken for a token.
     QString expanded(const QString &pattern) const;
 };
 
-/// With the format's extension, in the file's own spelling if it has the same. Never more than one name,
-/// whatever the tags hold.
+/// Returns the name of the result with the format's extension. If the original has the same one, its spelling
+/// is kept. The name never contains a path, even if tags do.
 QString outputName(const QMBatchProcessor &processor, const NameSource &source, const QMSoundFormat &format);
 
-/// The tags of the result. The metadata are the file's own, as far as the result's format keeps them.
+/// Returns the tags of the result. `metadata` are the original ones that the result's format can keep.
 QVariantMap outputMetadata(const QMBatchProcessor &processor, const NameSource &source,
                            const QVariantMap &metadata);

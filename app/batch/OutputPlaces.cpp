@@ -14,7 +14,7 @@ OutputPlaces::OutputPlaces(const std::vector<BatchFile> &sources) {
         _taken.insert(source.state.id());
 }
 
-/// "Song.wav", "Song-2.wav", "Song-3.wav", …
+/// Returns "Song.wav", "Song-2.wav", "Song-3.wav" and so on.
 static QString numbered(const QString &name, int number) {
     const QFileInfo file(name);
     const QString end = file.suffix().isEmpty() ? QString() : '.' + file.suffix();

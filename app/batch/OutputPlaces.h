@@ -6,28 +6,28 @@
 #include <mutex>
 #include <set>
 
-/// Where the results of a run come to lie. None takes the place of another one, nor of a file that the run
-/// works on, unless it is its own result. What else is there goes to the Trash. Any thread.
+/// Decides where results are put. A result never replaces another one, nor a file that the batch processes,
+/// except its own original. Other files with the same name are moved to the Trash. Can be used on any thread.
 class OutputPlaces {
 public:
     explicit OutputPlaces(const std::vector<BatchFile> &sources);
 
     enum Old {
-        None,          ///< nothing was in its way
-        InTrash,       ///< what had the name is in the Trash now
-        SourceInTrash, ///< and that was the source
-        StaysHere      ///< and the new file has another name, since the Trash can't take it
+        None,          ///< no file had the name
+        InTrash,       ///< the file with this name is in the Trash now
+        SourceInTrash, ///< the original had this name, and is in the Trash now
+        StaysHere      ///< the old file couldn't be moved to the Trash, so the new one has another name
     };
     struct Placed {
-        QString name; ///< of the file now
+        QString name; ///< the final name of the file
         Old old;
     };
-    /// Moves a finished file, which lies in that folder, to its name there, or to one with a number behind
-    /// it. Where the source has to stay, it is treated as any other.
+    /// Gives a finished file its name within its folder, or a similar name with a number. If `keepsSource` is
+    /// true, the original isn't replaced either.
     platform::Result<Placed> place(const QString &finished, const QString &name, const BatchFile &source,
                                    bool keepsSource);
 
 private:
-    std::mutex _mutex;              ///< guards the places, too
-    std::set<FileState::Id> _taken; ///< sources and results
+    std::mutex _mutex;              ///< also prevents two files from being placed at the same time
+    std::set<FileState::Id> _taken; ///< the original files and the results
 };

@@ -13,7 +13,7 @@
 
 using platform::Result;
 
-static constexpr auto OwnFormat = "QMDummy"; ///< stands in archives for no format
+static constexpr auto OwnFormat = "QMDummy"; ///< means in archives that no format was chosen
 static constexpr auto ClassName = "QMBatchProcessor";
 
 static const QHash<QString, QString QMBatchProcessor::*> texts = {
@@ -83,7 +83,7 @@ void QMBatchProcessor::encode(platform::ArchiveEncoder &encoder) const {
 
 QMBatchProcessor::QMBatchProcessor(const platform::ArchiveDecoder &decoder) :
     metadata(decoder.value("QMMetadata").toMap()) {
-    metadata.remove("QMQuickTimeMovie"); // only a film's own reader says which file holds its picture
+    metadata.remove("QMQuickTimeMovie"); // only valid in a film, which contains the picture
     for (const QVariant &value : decoder.value("QMActionsArray").toList())
         actions.push_back(platform::archivedObject<QMBatchAction>(value));
     for (auto text = texts.begin(); text != texts.end(); ++text)

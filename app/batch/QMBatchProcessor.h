@@ -6,36 +6,38 @@
 
 class QMSoundFormat;
 
-/// What a batch does with each file: a value, that batch documents keep.
+/// The settings of a batch. They are a value, which batch documents store.
 class QMBatchProcessor : public platform::Archivable {
     Q_DECLARE_TR_FUNCTIONS(QMBatchProcessor)
 public:
     std::vector<std::shared_ptr<QMBatchAction>> actions; ///< in their order
-    /// Tags that replace those of the files. Texts may hold tokens. It also tells the format how to encode.
+    /// Tags that replace those of the files. Texts can contain tokens. It also has the encoding settings of
+    /// the format.
     QVariantMap metadata;
-    std::shared_ptr<const QMSoundFormat> format; ///< null: each file keeps its own
-    QString location;                            ///< a folder; empty: beside each file
-    QString fileFilter;                          ///< a regular expression that names must match
-    QString newName;                             ///< with tokens
+    std::shared_ptr<const QMSoundFormat> format; ///< null keeps the format of each file
+    QString location;                            ///< a folder; empty for that of each file
+    QString fileFilter;                          ///< a regular expression for the names of files
+    QString newName;                             ///< can contain tokens
     bool doFilterFiles = false;
     bool doChangeName = false;
-    bool recursive = false; ///< with the files in subfolders
-    bool hierarchy = false; ///< which lie in such subfolders afterwards, too
+    bool recursive = false; ///< includes subfolders
+    bool hierarchy = false; ///< recreates the subfolders for the results
     bool deleteOriginal = false;
     bool removeArtwork = false;
 
-    /// All but actions and format by the keys that archives have, for forms. Other keys are tags, which an
-    /// empty value removes.
+    /// Access everything except actions and the format, for forms. The keys are those of archives. Other keys
+    /// are tags; setting an empty value removes them.
     QVariant value(const QString &key) const;
     void setValue(const QString &key, const QVariant &value);
-    /// Leaves out what told another format how to encode.
+    /// Sets the format, and removes the encoding settings of the previous one.
     void setFormat(const std::shared_ptr<const QMSoundFormat> &newFormat);
 
-    /// What keeps a run from beginning, for the user. Empty: nothing. It may have to wait for a network.
+    /// Returns a text for the user that tells why the batch can't run, or an empty text if it can. This may
+    /// have to wait for a network.
     QString problem() const;
 
     platform::Result<QByteArray> archive() const;
-    /// The main thread's. It tells the user when there is no such format here.
+    /// Reads a batch. Tells the user if its format doesn't exist here. Call it on the main thread.
     static platform::Result<QMBatchProcessor> read(const QByteArray &archive);
 
     QMBatchProcessor() = default;

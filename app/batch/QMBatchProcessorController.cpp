@@ -49,7 +49,7 @@ QMBatchProcessorController::QMBatchProcessorController(
     resize(670, 520);
 }
 
-/// What is in it uses the document to its end.
+/// Deletes the widgets first, because they use the document until they are deleted.
 QMBatchProcessorController::~QMBatchProcessorController() { delete takeCentralWidget(); }
 
 void QMBatchProcessorController::showTitle() {
@@ -115,7 +115,7 @@ void QMBatchProcessorController::showActions() {
     findChild<QPushButton *>("remove")->setEnabled(_actions->selectionModel()->hasSelection());
 }
 
-/// The user sees its settings at once, as they are in the batch now.
+/// Adds an action, and opens its settings at once. Changes take effect immediately.
 void QMBatchProcessorController::add(const std::shared_ptr<QMBatchAction> &action) {
     if (!action)
         return;
@@ -150,7 +150,8 @@ void QMBatchProcessorController::prepareFormats() {
             &QMBatchProcessorDocument::askForFormatSettings);
 }
 
-/// A drop starts at once, so the user has to know before.
+/// Returns a text about the originals. The user has to know this before dropping files, because that starts
+/// the batch.
 QString QMBatchProcessorController::whatBecomesOfOriginals() const {
     const QMBatchProcessor &processor = _document->processor();
     if (processor.deleteOriginal)
@@ -170,7 +171,7 @@ void QMBatchProcessorController::showOutput() {
     findChild<QPushButton *>("formatSettings")->setEnabled(format && format->properties().hasSettings);
     _field->setEnabled(!_document->isRunning());
     if (_document->isRunning())
-        _field->setTexts({}, tr("Working...")); // beside the progress
+        _field->setTexts({}, tr("Working...")); // the progress is shown beside this
     else
         _field->setTexts(tr("Drop files or folders here, or click"), whatBecomesOfOriginals());
 }

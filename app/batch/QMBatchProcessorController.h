@@ -14,14 +14,14 @@ namespace platform {
 class Binder;
 }
 
-/// The window of a batch: the user sets up once what shall happen to files, then drops them.
+/// The window of a batch. The user defines the processing once, and then drops files.
 class QMBatchProcessorController : public QMainWindow, public platform::CommandTarget {
     Q_OBJECT
 public:
     explicit QMBatchProcessorController(const std::shared_ptr<QMBatchProcessorDocument> &document);
     ~QMBatchProcessorController() override;
 
-    /// Takes over what is being typed. What makes no sense stays out.
+    /// Takes over text that is still being typed, unless it is invalid.
     void commitEditing();
 
     const platform::CommandTable &commands() const override;

@@ -83,7 +83,8 @@ void QMBatchProcessorDocument::setActions(const std::vector<std::shared_ptr<QMBa
     noteEdit();
 }
 
-/// Beside their sources, results lie in the folders of these anyhow.
+/// Shows that subfolders are kept if there is no separate folder, because each result is then beside its
+/// original.
 QVariant QMBatchProcessorDocument::Settings::value(const QString &key) const {
     const QMBatchProcessor &processor = _document._processor;
     return key == "QMHierarchy" && processor.location.isEmpty() ? true : processor.value(key);
@@ -98,7 +99,7 @@ void QMBatchProcessorDocument::Settings::setValue(const QString &key, const QVar
         return;
     Q_EMIT changed(key);
     if (key == "QMLocation") {
-        processor.hierarchy |= !hadPlace; // which the form has shown
+        processor.hierarchy |= !hadPlace; // keeps the value that the form has shown so far
         Q_EMIT changed("QMHierarchy");
     }
     _document.noteEdit();
@@ -110,7 +111,7 @@ void QMBatchProcessorDocument::processFiles(const QStringList &paths) {
     if (_running)
         return QMErrorPresenter::showMessage(tr("A batch is already running"),
                                              tr("Wait until it has finished, or cancel it."), window());
-    // The user may go on changing actions.
+    // A copy for this run, because the user may change the batch meanwhile.
     const auto archive = _processor.archive();
     const auto processor = archive ? QMBatchProcessor::read(*archive) : archive.error();
     if (!processor)
@@ -124,7 +125,7 @@ void QMBatchProcessorDocument::processFiles(const QStringList &paths) {
     task->startTaskWithName(tr("Batch Processor"));
     connect(this, &Document::closed, this, [running = std::weak_ptr(task)] {
         if (const auto task = running.lock())
-            task->showIn(nullptr); // it goes on
+            task->showIn(nullptr); // the run continues
     });
     const auto self = std::static_pointer_cast<QMBatchProcessorDocument>(shared_from_this());
     platform::async([self, task, paths, processor = *processor]() mutable {

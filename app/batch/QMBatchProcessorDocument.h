@@ -9,23 +9,24 @@
 
 class BatchReport;
 
-/// A batch processor: what the user wants to have done with files, again and again.
+/// A batch processor, which applies the same processing to files again and again.
 class QMBatchProcessorDocument : public Document {
     Q_OBJECT
 public:
     static void newBatchProcessor();
-    /// Null: it is no batch's file, or damaged, of which the user is told.
+    /// Returns null if the file isn't a batch, or if it is damaged. In the latter case, it tells the user.
     static std::shared_ptr<Document> openFile(const QString &path);
     explicit QMBatchProcessorDocument(const QMBatchProcessor &processor = {});
 
     const QMBatchProcessor &processor() const { return _processor; }
-    /// What forms show of it.
+    /// The settings of the batch, as forms show them.
     platform::Settings &settings() { return _settings; }
     void setFormat(const std::shared_ptr<const QMSoundFormat> &format);
     void askForFormatSettings();
     void setActions(const std::vector<std::shared_ptr<QMBatchAction>> &actions);
 
-    /// Works on files and folders in the background, and tells what went wrong. One run at a time.
+    /// Processes files and folders in the background, and reports problems. Only one run is possible at a
+    /// time.
     void processFiles(const QStringList &paths);
     bool isRunning() const { return _running.has_value(); }
 
@@ -53,5 +54,6 @@ private:
 
     QMBatchProcessor _processor;
     Settings _settings;
-    std::optional<QEventLoopLocker> _running; ///< a run, which goes on when all windows are closed
+    /// Exists during a run, which continues if all windows are closed.
+    std::optional<QEventLoopLocker> _running;
 };

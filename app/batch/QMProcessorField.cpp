@@ -49,7 +49,7 @@ void QMProcessorField::keyPressEvent(QKeyEvent *event) {
 void QMProcessorField::dragEnterEvent(QDragEnterEvent *event) {
     if (localFiles(event->mimeData()->urls()).isEmpty())
         return;
-    // The files stay where they are, whatever the file manager would like.
+    // Leaves the files where they are, even if the file manager proposes to move them.
     event->setDropAction(Qt::CopyAction);
     event->accept();
     setHovered(true);
@@ -64,7 +64,7 @@ void QMProcessorField::dropEvent(QDropEvent *event) {
     Q_EMIT filesChosen(localFiles(event->mimeData()->urls()));
 }
 
-/// No file dialog offers both.
+/// Offers separate dialogs for files and for folders, because none supports both.
 void QMProcessorField::offerDialogs() {
     auto *menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);

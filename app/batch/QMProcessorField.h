@@ -2,13 +2,13 @@
 
 #include <QAbstractButton>
 
-/// Where the user drops files and folders, or chooses them with a click.
+/// A field on which the user drops files and folders, or which opens a dialog for choosing them.
 class QMProcessorField : public QAbstractButton {
     Q_OBJECT
 public:
     explicit QMProcessorField(QWidget *parent = nullptr);
 
-    /// Two lines: what to do, and what will come of it.
+    /// Sets two lines of text: what the user can do, and what will happen.
     void setTexts(const QString &text, const QString &explanation);
     QSize sizeHint() const override { return {360, 110}; }
 
@@ -28,5 +28,5 @@ private:
     void setHovered(bool isHovered);
 
     QString _explanation;
-    bool _isHovered = false; ///< with files
+    bool _isHovered = false; ///< whether files are being dragged over it
 };

@@ -9,7 +9,7 @@
 
 using platform::Result;
 
-/// Takes ranges of the timeline out of the markers, the last one first.
+/// Removes ranges of the timeline from the markers. The last range has to come first.
 static void cutFromMarkers(QMBatchSound &sound, const std::vector<QMSoundSelection> &ranges) {
     const auto before = platform::archivedObject<QMMarkerList>(sound.metadata["QMMarkerList"]);
     if (!before)
@@ -21,7 +21,7 @@ static void cutFromMarkers(QMBatchSound &sound, const std::vector<QMSoundSelecti
     sound.metadata["QMMarkerList"] = platform::archivedValue(markers);
 }
 
-/// Of the track that leads the markers, on the timeline.
+/// Returns the selection on the timeline, in the track that the markers follow.
 static QMSoundSelection selectionOf(const QMBatchSound &sound) {
     const auto leader = markerTrack(sound.tracks);
     return leader->sound()->selection().within(leader->sound()->length()).shiftedBy(leader->offset());

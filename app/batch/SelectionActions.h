@@ -4,8 +4,8 @@
 
 #include <QCoreApplication>
 
-// Batches begin with all of each sound selected. These actions select something else for those behind them,
-// or take what is selected, with the markers in it.
+// At the beginning of a batch, the whole sound is selected. These actions change the selection for the
+// following ones, or crop or delete it, including its markers.
 
 class QMSelectAllAction : public QMBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMSelectAllAction)
@@ -14,7 +14,7 @@ public:
     platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &task) const override;
 };
 
-/// So many seconds at the start or the end of a sound; all of a shorter one.
+/// Selects some seconds at the start or the end of a sound, or all of a shorter one.
 class QMSetSelectionAction : public QMBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMSetSelectionAction)
 public:
@@ -23,7 +23,7 @@ public:
     QMSetSelectionAction() : QMBatchAction("QMSetSelectionAction", tr("Set Selection")) {}
     float duration() const { return _duration; }
     int position() const { return _position; }
-    void set(float duration, int position); ///< and names it after that
+    void set(float duration, int position); ///< also changes the action's name accordingly
 
     bool hasSettings() const override { return true; }
     void doSettings(QWidget *window, const std::function<void()> &changed = {}) override;
@@ -33,7 +33,7 @@ public:
     void decode(const platform::ArchiveDecoder &decoder) override;
 
 private:
-    float _duration = 0; ///< seconds
+    float _duration = 0; ///< in seconds
     int _position = Start;
 };
 

@@ -13,7 +13,7 @@ static constexpr int64_t LandmarkFrames = 588;
 
 static uint32_t valueOf(const DiscFrame &frame) { return std::bit_cast<uint32_t>(frame); }
 
-/// The same of one that was read.
+/// Returns the same value for a frame that was read from a disc, with its other byte order.
 static uint32_t valueRead(const DiscFrame &frame) {
     const uint32_t value = valueOf(frame);
     return (value & 0xFF00FF) << 8 | (value >> 8 & 0xFF00FF);
@@ -23,13 +23,13 @@ static bool areEqual(std::span<const DiscFrame> written, std::span<const DiscFra
     return std::ranges::equal(written, read, {}, valueOf, valueRead);
 }
 
-/// What was read from a place on; shorter at the end.
+/// Returns the frames at a position. There are fewer at the end.
 static std::span<const DiscFrame> from(std::span<const DiscFrame> read, int64_t place, int64_t frames) {
     const int64_t length = std::ssize(read), start = std::clamp<int64_t>(place, 0, length);
     return read.subspan(size_t(start), size_t(std::clamp<int64_t>(place + frames, start, length) - start));
 }
 
-/// What lies beyond either end of the disc can't be read.
+/// Compares a track with the disc. Frames beyond the ends of the disc can't be read, so they aren't compared.
 static bool isSame(const WrittenTrack &track, std::span<const DiscFrame> read, int64_t shift) {
     const int64_t start = track.place + shift, length = std::ssize(track.frames);
     const auto there = from(read, start, length);
@@ -38,8 +38,8 @@ static bool isSame(const WrittenTrack &track, std::span<const DiscFrame> read, i
            areEqual(track.frames.subspan(size_t(before), there.size()), there);
 }
 
-/// Short pieces at the beginning, in the middle and at the end of each track, by which one finds one's way.
-/// Silence is the same everywhere.
+/// Returns short pieces from the beginning, the middle and the end of each track, for finding the shift.
+/// Silent pieces are left out, because they would match anywhere.
 static std::vector<WrittenTrack> landmarksOf(const std::vector<WrittenTrack> &written) {
     std::vector<WrittenTrack> landmarks;
     for (const WrittenTrack &track : written)
@@ -52,7 +52,7 @@ static std::vector<WrittenTrack> landmarksOf(const std::vector<WrittenTrack> &wr
     return landmarks;
 }
 
-/// Those at which most landmarks lie where they should; the smallest first.
+/// Returns the shifts at which most landmarks match, beginning with the smallest one.
 static std::vector<int64_t> likelyShifts(const std::vector<WrittenTrack> &written,
                                          std::span<const DiscFrame> read, int64_t silence) {
     const std::vector<WrittenTrack> landmarks = landmarksOf(written);
@@ -81,7 +81,7 @@ bool isSameDisc(const std::vector<WrittenTrack> &written, std::span<const DiscFr
     });
 }
 
-/// All of a file; empty where it can't be read.
+/// Returns the contents of a file, or an empty range if it can't be read.
 static std::span<const uchar> contentOf(QFile &file) {
     const uchar *bytes = file.open(QFile::ReadOnly) ? file.map(0, file.size()) : nullptr;
     return {bytes, bytes ? size_t(file.size()) : 0};
@@ -91,7 +91,7 @@ static std::span<const DiscFrame> framesIn(std::span<const uchar> bytes) {
     return {reinterpret_cast<const DiscFrame *>(bytes.data()), bytes.size() / sizeof(DiscFrame)};
 }
 
-/// What a WAV file has in its chunk of samples.
+/// Returns the samples of a WAV file.
 static std::span<const uchar> samplesIn(std::span<const uchar> wave) {
     constexpr size_t Form = 12, Chunk = 8;
     for (size_t at = Form; at + Chunk <= wave.size();) {

@@ -8,22 +8,22 @@
 #include <span>
 #include <vector>
 
-/// A frame as it lies in a file, at any place.
+/// A frame of audio in a file, at any alignment.
 struct DiscFrame {
-    std::array<uint8_t, 4> bytes; ///< of the left sample, then of the right one
+    std::array<uint8_t, 4> bytes; ///< those of the left sample, followed by those of the right one
 };
 
-/// A track as it was to be written: the low byte of each sample comes first.
+/// A track as it should have been written. The low byte of each sample comes first.
 struct WrittenTrack {
-    int64_t place; ///< on the disc: frames from the beginning of the first track
+    int64_t place; ///< the position on the disc, in frames from the beginning of the first track
     std::span<const DiscFrame> frames;
 };
 
-/// Whether a drive has read all tracks as they were to be written, where the high byte comes first.
-/// Silence of the given length may come before the first one, or be left out.
+/// Returns whether a drive has read all tracks as they should have been written. In `read`, the high byte of
+/// each sample comes first. The silence before the first track, whose length is given, may be missing.
 ///
-/// Drives deliver audio shifted by some hundred frames, one way or the other but the same for the whole disc:
-/// that is no fault of it.
+/// Drives read audio shifted by some hundred frames in either direction. The shift is the same for the whole
+/// disc, and doesn't count as an error.
 bool isSameDisc(const std::vector<WrittenTrack> &written, std::span<const DiscFrame> read, int64_t silence);
-/// The same for the WAV file of a layout, and what a drive has read into another file.
+/// Does the same for the WAV file of a layout, and a file with the data that a drive has read.
 platform::Result<bool> isSameDisc(const DiscLayout &layout, const QString &soundFile, const QString &copy);

@@ -19,7 +19,7 @@ int64_t DiscTrack::sectors() const {
 
 namespace {
 
-/// Goes from marker to marker.
+/// Divides the sound into tracks at its markers.
 class Parting {
 public:
     Parting(const QVariantMap &settings, int64_t length) :
@@ -52,7 +52,7 @@ public:
 private:
     bool isEnd(const QMMarker &marker) const { return _all || marker.colorIndex == _endColor; }
 
-    /// Without silence between them, tracks can only change where a sector does.
+    /// Moves a border to the beginning of a sector, which is necessary if there is no silence between tracks.
     int64_t snapped(int64_t position) const {
         return _snaps ? position - position % DiscLayout::SectorFrames : position;
     }
@@ -113,7 +113,7 @@ int64_t DiscLayout::pauseSectors() const {
 }
 
 int64_t DiscLayout::firstPauseSectors() const {
-    constexpr int64_t LeadIn = 2 * 75; // of silence, which every disc begins with
+    constexpr int64_t LeadIn = 2 * 75; // the silence at the beginning of every disc
     return std::max<int64_t>(pauseSectors() - LeadIn, 0);
 }
 
@@ -126,7 +126,7 @@ int64_t DiscLayout::placeOf(size_t track) const {
 
 int64_t DiscLayout::sectors() const { return placeOf(tracks.size()); }
 
-/// In quotation marks. Discs have Latin letters only.
+/// Adds quotation marks. The text must be in Latin-1, the encoding of discs.
 static QByteArray quoted(const QByteArray &bytes) {
     QByteArray quoted = "\"";
     for (const char byte : bytes) {
@@ -148,7 +148,7 @@ static QByteArray time(int64_t sectors) {
         .toLatin1();
 }
 
-/// Title and performer of a track, as the user names markers.
+/// Returns title and performer from the name of a marker.
 static std::pair<QString, QString> partsOf(const QString &name, int kind) {
     const auto find = [&](const char *first, const char *otherwise) {
         const qsizetype place = name.indexOf(QLatin1StringView(first));
@@ -163,7 +163,8 @@ static std::pair<QString, QString> partsOf(const QString &name, int kind) {
     return {name, {}};
 }
 
-/// Whatever one track has, all of them must have, and the disc as well.
+/// Returns the texts of a track or the disc. If one of them has a text, all others need it as well, so none
+/// is left out.
 QByteArray DiscLayout::texts(const QString &title, const QString &performer) const {
     const QString artist = performer.isEmpty() ? settings["performer"].toString() : performer;
     return " LANGUAGE 0 { TITLE " + quoted(title.toLatin1()) + " PERFORMER " + quoted(artist.toLatin1()) +
@@ -181,7 +182,7 @@ QByteArray DiscLayout::contents(const QString &soundFile) const {
         contents += "CD_TEXT { LANGUAGE_MAP { 0 : EN }" + texts(settings["title"].toString(), {}) + " }\n";
     int64_t place = 0;
     for (const DiscTrack &track : tracks) {
-        contents += "\nTRACK AUDIO\nCOPY\n"; // other programs may copy it
+        contents += "\nTRACK AUDIO\nCOPY\n"; // allows other programs to copy the track
         const auto [title, performer] = partsOf(track.name, settings["marker"].toInt());
         if (hasTexts)
             contents += "CD_TEXT {" + texts(title, performer) + " }\n";

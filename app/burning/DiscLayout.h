@@ -5,45 +5,46 @@
 
 #include <QVariantMap>
 
-/// A track of an audio CD. Positions count frames of the sound at the rate of discs.
+/// A track of an audio CD. Positions are frames of the sound at a rate of 44100 Hz.
 struct DiscTrack {
     QString name;
     int64_t start, end;
-    std::vector<int64_t> indexPoints = {}; ///< sectors from its start
+    std::vector<int64_t> indexPoints = {}; ///< in sectors from the beginning of the track
     bool operator==(const DiscTrack &) const = default;
 
     int64_t sectors() const;
 };
 
-/// What the user wants of a disc, by the keys of its window:
+/// The user's settings for a disc. The keys are those of the dialog:
 ///
-///     allmarkers, startColor, endColor  which markers part it
-///     gaps                              seconds of silence before each track
+///     allmarkers, startColor, endColor  the markers between tracks
+///     gaps                              the seconds of silence before each track
 ///     hasmcn, mcn                       the catalogue number of the disc
 ///     hascdtext, title, performer, composer, marker
-///                                       texts that players show; the last one tells what marker names are
+///                                       texts for players; "marker" tells what the names of markers contain
 struct DiscLayout {
     static constexpr int Rate = 44100;
-    static constexpr int SectorFrames = 588; ///< a 75th of a second
+    static constexpr int SectorFrames = 588; ///< 1/75 second
 
     QVariantMap settings;
     std::vector<DiscTrack> tracks;
 
-    /// Of a document with one track, from the beginning of its timeline on.
+    /// Returns the layout for a document with a single track, from the beginning of its timeline on.
     static DiscLayout of(const SoundContents &contents, const QVariantMap &settings);
     DiscLayout(const QVariantMap &settings, const QMMarkerList::Markers &markers, double rate,
                int64_t length);
 
-    /// What keeps it from being a disc, for the user. Empty: nothing.
+    /// Returns a text for the user that tells why this can't be a disc, or an empty text if it can.
     QString problem() const;
-    int64_t sectors() const; ///< with the silence between tracks
-    /// Silence before the first track, beyond that with which every disc begins.
+    int64_t sectors() const; ///< including the silence between tracks
+    /// Returns the silence before the first track, in addition to the two seconds with which every disc
+    /// begins.
     int64_t firstPauseSectors() const;
-    /// Where a track begins, counted from the first one.
+    /// Returns the first sector of a track, counted from the beginning of the first track.
     int64_t placeOf(size_t track) const;
 
-    /// The table of contents as cdrdao reads it. The sound file has the tracks one behind the other, each
-    /// filled up to whole sectors.
+    /// Returns the table of contents for cdrdao. The sound file has all tracks without gaps, each padded to
+    /// whole sectors.
     QByteArray contents(const QString &soundFile) const;
 
 private:

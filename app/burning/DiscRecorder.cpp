@@ -23,7 +23,7 @@ static Result<std::unique_ptr<ChildTool>> start(const QStringList &arguments,
     return ChildTool::start(*program, arguments, ChildTool::Output::Words, cancelled);
 }
 
-/// What it has told. It may say much with a failure, too.
+/// Returns the program's output. It may be useful even if the program has failed.
 static QString wordsAfter(const QStringList &arguments) {
     const auto tool = start(arguments);
     if (!tool)
@@ -36,7 +36,7 @@ std::vector<DiscRecorder> DiscRecorder::all() {
     static const QRegularExpression line("^(/dev/\\S+) *: *(.+)$", QRegularExpression::MultilineOption);
     std::vector<DiscRecorder> recorders;
     for (const QRegularExpressionMatch &match : line.globalMatch(wordsAfter({"scanbus"}))) {
-        QStringList words = match.captured(2).split(','); // maker, model, version
+        QStringList words = match.captured(2).split(','); // manufacturer, model and version
         for (QString &word : words)
             word = word.simplified();
         recorders.push_back({match.captured(1), words.mid(0, 2).join(' ')});
@@ -52,8 +52,8 @@ DiscRecorder::Disc DiscRecorder::disc() const {
             canBeErased.match(words).hasMatch()};
 }
 
-/// Does something with the disc. Asks now and then whether the user has cancelled, with what the program has
-/// told.
+/// Runs the program. Regularly calls `cancelled` with the program's output, which returns whether the user
+/// has cancelled.
 static Result<> run(const QStringList &arguments, const QString &failure,
                     const std::function<bool(const QString &words)> &cancelled) {
     std::unique_ptr<ChildTool> running;
@@ -77,7 +77,7 @@ Result<> DiscRecorder::erase(QMProcessing &task) const {
     return erased;
 }
 
-/// Of what it counts in megabytes.
+/// Returns the progress, which the program counts in megabytes.
 static double fractionIn(const QString &words) {
     static const QRegularExpression progress("Wrote (\\d+) of (\\d+) MB");
     const qsizetype last = words.lastIndexOf("Wrote ");
@@ -91,7 +91,7 @@ Result<> DiscRecorder::write(const QString &contents, QMProcessing &task) const 
 }
 
 Result<> DiscRecorder::read(const QString &path, int64_t bytes, QMProcessing &task) const {
-    // Scratches are to be found, not to be repaired.
+    // Errors of the disc should be found and not corrected.
     return run({"read-cd", "--device", device, "--paranoia-mode", "1", "--datafile", path, path + ".toc"},
                tr("The disc was written, but can't be read."), [&](const QString &) {
                    return task.progressTask(std::min(1.0, double(QFileInfo(path).size()) / double(bytes)));

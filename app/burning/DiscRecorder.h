@@ -7,29 +7,29 @@
 
 class QMProcessing;
 
-/// A drive that writes discs. Functions wait for it, so they are for the background.
+/// A drive that can write discs. The functions wait for it, so call them in the background.
 class DiscRecorder {
     Q_DECLARE_TR_FUNCTIONS(DiscRecorder)
 public:
-    QString device; ///< "/dev/sr0"
+    QString device; ///< such as "/dev/sr0"
     QString name;
 
-    /// Those that this machine has. None also where the program is missing that writes.
+    /// Returns the drives of this machine. If the program for writing discs isn't installed, there are none.
     static std::vector<DiscRecorder> all();
 
-    /// What lies in it.
+    /// The disc in the drive.
     struct Disc {
-        int64_t sectors = 0; ///< that it has room for; 0 where that can't be told
+        int64_t sectors = 0; ///< its capacity; 0 if unknown
         bool isUsed = false;
         bool canBeErased = false;
     };
     Disc disc() const;
-    /// Takes a minute, and can't be cancelled.
+    /// Erases the disc. This takes a minute, and can't be cancelled.
     platform::Result<> erase(QMProcessing &task) const;
-    /// Writes a disc from a table of contents.
+    /// Writes a disc with this table of contents.
     platform::Result<> write(const QString &contents, QMProcessing &task) const;
-    /// Copies the sound of the disc into a file, as many bytes as there should be: samples without a header,
-    /// the high byte first.
+    /// Copies the sound of the disc to a file. `bytes` is the expected size. The file has samples without a
+    /// header, with the high byte first.
     platform::Result<> read(const QString &path, int64_t bytes, QMProcessing &task) const;
     void eject() const;
 };

@@ -3,8 +3,8 @@
 #include "app/burning/DiscLayout.h"
 #include "framework/sources/QMAudioSource.h"
 
-/// The tracks of a disc one behind the other, each filled up to whole sectors with silence. They are cut from
-/// a source of interleaved frames at the rate of discs.
+/// Delivers the tracks of a disc without gaps, each padded with silence to whole sectors. They are parts of a
+/// source of interleaved frames at 44100 Hz.
 class DiscSource : public QMAudioSource {
 public:
     DiscSource(const std::vector<DiscTrack> &tracks, const std::shared_ptr<QMAudioSource> &input);
@@ -22,6 +22,6 @@ private:
     const std::vector<DiscTrack> _tracks;
     const std::shared_ptr<QMAudioSource> _input;
     size_t _track = 0;
-    int64_t _done = 0;     ///< frames of the track
-    int64_t _position = 0; ///< of the input
+    int64_t _done = 0;     ///< the frames of the track that have been delivered
+    int64_t _position = 0; ///< the next frame of the input
 };

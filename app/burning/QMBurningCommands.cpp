@@ -62,7 +62,7 @@ void QMBurningCommands::burn() {
     });
 }
 
-/// Looks first at what lies in the drive, which may take some seconds.
+/// Examines the disc in the drive first, which may take some seconds.
 void QMBurningCommands::burn(const DiscRecorder &recorder, const QVariantMap &settings) {
     platform::async([=, this, document = QPointer(&_document)] {
         platform::inMainAsync([=, this, disc = recorder.disc()] {
@@ -94,7 +94,7 @@ void QMBurningCommands::burn(const DiscRecorder &recorder, const DiscRecorder::D
                                _document.window(), answered);
 }
 
-/// Reads the disc again, and tells if it isn't as it should be.
+/// Reads the disc again, and returns an error if it isn't correct.
 static Result<> checkDisc(const DiscRecorder &recorder, const DiscLayout &layout, const QString &soundFile,
                           QMProcessing &task) {
     task.setTaskName(QMBurningCommands::tr("Compare the disc with the sound"));
@@ -117,7 +117,8 @@ static Result<> burnContents(const SoundContents &contents, const DiscRecorder &
         return temporary.error();
     const QTemporaryDir folder(*temporary + "/disc-XXXXXX");
     const QString path = folder.filePath("disc.toc");
-    QMTaskSplitter steps(task, {1, 20, 10}); // the drive takes its time
+    // Writing takes much longer than preparing, and reading takes half as long as that.
+    QMTaskSplitter steps(task, {1, 20, 10});
     if (Result<> written = QMBurningCommands::writeLayout(contents, settings, path, steps); !written)
         return written;
     steps.startNextTask();
@@ -132,7 +133,7 @@ static Result<> burnContents(const SoundContents &contents, const DiscRecorder &
 
 void QMBurningCommands::write(const DiscRecorder &recorder, const QVariantMap &settings, bool erases) {
     const auto task = QMTaskController::taskWithName(tr("Burn sound to CD"));
-    task->setCanPause(false); // a drive can't
+    task->setCanPause(false); // a drive can't pause
     _document.exportCopy(task, [=](const SoundContents &contents) {
         return burnContents(contents, recorder, settings, erases, *task);
     });

@@ -4,7 +4,7 @@
 #include "app/document/QMDocumentCommands.h"
 #include "app/document/QMSoundDocument.h"
 
-/// Writes a document to an audio CD.
+/// The command that writes a document to an audio CD.
 class QMBurningCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMBurningCommands)
 public:
@@ -13,8 +13,8 @@ public:
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &) override { return true; }
 
-    /// Writes the table of contents of a disc to a file, and its sound to a WAV file with the same name. On a
-    /// worker.
+    /// Writes the table of contents of a disc to a file, and its sound to a WAV file with the same name. Call
+    /// it on a worker.
     static platform::Result<> writeLayout(const SoundContents &contents, const QVariantMap &settings,
                                           const QString &path, QMProcessing &task);
 

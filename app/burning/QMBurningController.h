@@ -5,15 +5,15 @@
 #include "app/document/QMSoundDocument.h"
 #include "framework/dialogs/QMSettingsDialog.h"
 
-/// Asks how a sound becomes an audio CD, and in which drive.
+/// Asks for the settings of an audio CD, and for the drive.
 class QMBurningController : public QMSettingsDialog {
     Q_OBJECT
 public:
     explicit QMBurningController(const QMSoundDocument &document);
 
-    /// As the user had them last, with the texts of the document.
+    /// Returns the user's latest settings, with texts from the document.
     static QVariantMap settingsFor(const QMSoundDocument &document);
-    const DiscRecorder *recorder() const; ///< null: there is none
+    const DiscRecorder *recorder() const; ///< null if there is no drive
 
 protected:
     bool validateDialog() override;

@@ -9,7 +9,7 @@
 
 static constexpr const char *Boundary = "VelmoraCrashReport_3x7";
 
-/// As earlier editions call it.
+/// Returns the name that earlier editions used for the processor's architecture.
 static QString currentArchitecture() {
     const QString name = QSysInfo::currentCpuArchitecture();
     return name == "x86_64" ? "i386_64" : name == "i386" ? "i386" : "unknown";
@@ -29,7 +29,7 @@ QString getCrashReportFor(const QString &application) {
     return {};
 }
 
-/// With lines of at most 76 characters.
+/// Encodes the text in lines of at most 76 characters.
 static QByteArray quotedPrintable(const QByteArray &text) {
     constexpr int MostLetters = 76;
     QByteArray quoted;

@@ -4,17 +4,17 @@
 #include <QMap>
 #include <QString>
 
-/// The newest log of the last day that tells of a crash of this program, and is offered for the first time.
-/// Empty: there is none.
+/// Returns the newest log of a crash of this program in the last 24 hours. Each log is returned only once.
+/// Returns an empty text if there is none.
 QString getCrashReportFor(const QString &application);
 
-/// What the user sends.
+/// A report that the user sends.
 struct CrashReport {
     QString application;
     QString log;
     QString notes, name, email; ///< may be empty
 
-    /// The form that the server of the makers takes: a message with the log attached, and a digest of it that
-    /// only those can make who know the secret.
+    /// Returns the form for the makers' server: a message with the log attached, and a digest of it, which
+    /// can be made only with the secret.
     QMap<QByteArray, QByteArray> form(const QString &makersAddress, const QByteArray &secret) const;
 };

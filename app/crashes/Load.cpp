@@ -2,7 +2,7 @@
 #include "app/shell/QMVelmoraApplication.h"
 #include "platform/system/UserDefaults.h"
 
-/// Without a server there is nobody to report to, and the logs stay.
+/// Offers to report a crash. Without a server, it does nothing, and the logs stay.
 static void offerReport() {
     if (platform::UserDefaults::standard().string("QMCrashReportURL").isEmpty())
         return;

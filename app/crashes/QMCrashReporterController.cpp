@@ -15,7 +15,7 @@
 
 static constexpr int64_t MostBytesOfAnswer = 1 << 20;
 
-/// As the account says it: the first of several entries.
+/// Returns the user's full name, which is the first of several entries in the account's description.
 static QString userName() {
     const passwd *account = getpwuid(getuid());
     return account ? QString::fromLocal8Bit(account->pw_gecos).section(',', 0, 0) : QString();
@@ -51,14 +51,15 @@ void QMCrashReporterController::ok() {
     QMGenericModalController::ok();
 }
 
-/// In the background. What the user has written isn't lost when the server can't be reached.
+/// Sends the report in the background. If the server can't be reached, the user's text is kept.
 void QMCrashReporterController::send(const CrashReport &report) {
     const auto &defaults = platform::UserDefaults::standard();
     const platform::HttpRequest request = {.url = QUrl(defaults.string("QMCrashReportURL")),
                                            .form = report.form(defaults.string("QMCrashReportAddress"),
                                                                defaults.string("QMCrashReportKey").toUtf8())};
     platform::async([=] {
-        int64_t received = 0; // nobody reads the answer, but the server may be at work until its end
+        // The answer is ignored, but received completely, because the server may need that time.
+        int64_t received = 0;
         const auto hearOut = [&](const platform::HttpAnswer &, const QByteArray &piece) {
             return (received += piece.size()) < MostBytesOfAnswer;
         };

@@ -3,14 +3,14 @@
 #include "app/crashes/CrashReport.h"
 #include "framework/dialogs/QMGenericModalController.h"
 
-/// Asks the user what led to a crash, shows the log that goes with it, and sends both to the server that the
-/// setting "QMCrashReportURL" names.
+/// Asks what the user did before a crash, shows the log, and sends both to the server in the setting
+/// "QMCrashReportURL".
 class QMCrashReporterController : public QMGenericModalController {
     Q_OBJECT
 public:
     QMCrashReporterController(const QString &application, const QString &log);
 
-    /// Asks whether the user wants to report a crash, and opens the dialog if so.
+    /// Asks whether to report a crash, and then opens the dialog.
     static void prepareReport(const QString &application, const QString &log);
 
     void ok() override;

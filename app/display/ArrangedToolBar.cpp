@@ -39,7 +39,7 @@ void ArrangedToolBar::fill() {
         add(identifier);
 }
 
-/// Nothing for an identifier from another time.
+/// Adds an item. Ignores identifiers that don't exist any more.
 void ArrangedToolBar::add(const QString &identifier) {
     const auto item = std::ranges::find(_items, identifier, &Item::identifier);
     if (identifier == FlexibleSpace || identifier == SecondFlexibleSpace || identifier == Space)
@@ -50,7 +50,7 @@ void ArrangedToolBar::add(const QString &identifier) {
         addButton(identifier);
 }
 
-/// With the command's key.
+/// Adds the command's key to a tool tip.
 static QString withKey(const QString &text, const QString &command) {
     const QString key = QMVelmoraApplication::sharedInstance().mainMenu().keyOf(command);
     return key.isEmpty() ? text : text + " (" + key + ')';

@@ -9,7 +9,7 @@
 
 class QMPlaybackController;
 
-/// The toolbar of a document's window. The user arranges it for all windows of that kind.
+/// The toolbar of a document's window. The user arranges it for all windows of that kind together.
 class ArrangedToolBar : public QToolBar {
     Q_OBJECT
 public:
@@ -20,17 +20,19 @@ public:
     struct Item {
         QString identifier, title;
         QString toolTip = {}, icon = {}, command = {};
-        std::function<void(ArrangedToolBar &bar)> add = {}; ///< adds what is no plain button
+        /// For an item that isn't a simple button: adds its widgets.
+        std::function<void(ArrangedToolBar &bar)> add = {};
     };
-    /// The key of the user defaults holds the arrangement. Until there is one, the standard items are shown.
+    /// Creates a toolbar. The user defaults store its arrangement under the key. Until there is one, the
+    /// standard items are shown.
     ArrangedToolBar(const QString &key, const QStringList &standard, const std::vector<Item> &items);
 
-    void arrange(); ///< asks the user what should be in it
+    void arrange(); ///< lets the user choose and order the items
 
-    // For what items add:
+    // Called by items that add themselves:
     void add(const QString &identifier);
     QAction *addButton(const QString &identifier);
-    /// Starts and stops the playback, and shows which.
+    /// Adds a button that starts and stops the playback, and shows which of the two it will do.
     void addPlayButton(const QString &identifier, const QMPlaybackController &playback);
 
 protected:

@@ -55,8 +55,8 @@ void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, cons
                      colour);
 }
 
-/// There may be thousands. Translucent lines take long by themselves, so all are drawn as one picture with a
-/// single row, which becomes as high as the view.
+/// There may be thousands of markers, and translucent lines are slow to draw. So all lines are drawn into a
+/// picture with a single row, which is stretched to the height of the view.
 void paintMarkers(QPainter &painter, const QMMarkerList &markers, const QMScrollableView &view,
                   const QRect &exposed) {
     const QMMarkerList::Markers shown = markers.markersFrom(int64_t(view.screenToPos(exposed.left() - 1)),

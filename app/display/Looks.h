@@ -11,31 +11,35 @@ class QPainter;
 class QWidget;
 struct QMPeak;
 
-// What the views around the waveforms have in common.
+// Drawing that is common to the views around waveforms.
 
-/// A line of text with digits of one width, whatever the font has, so that a time that runs stands still. It
-/// begins at the baseline's left end. Answers its width; null: doesn't draw.
+/// Draws a line of text in which all digits have the same width, whatever the font, so that a running time
+/// doesn't jitter. The baseline begins at the given point. Returns the text's width. With null as the
+/// painter, it only measures.
 double drawEvenly(QPainter *painter, const QFont &font, const QPointF &baseline, const QString &text);
 
-/// The same half way up in a place, at its left edge or in its middle.
+/// Draws such a text in a rectangle: vertically centred, and at the left edge or in the middle.
 void drawEvenly(QPainter &painter, const QRect &place, Qt::Alignment alignment, const QString &text);
 
-/// A factor of the volume, in decibels.
+/// Returns a volume factor as text in decibels.
 QString gainText(double gain);
 
 using platform::contrast;
 using platform::over;
 
-/// A line across a waveform, however loud that is: with a point of ground on either side.
+/// Draws a line across a waveform. One point of ground colour on either side keeps it visible, however loud
+/// the sound is.
 void paintHaloed(QPainter &painter, const QRectF &line, const QColor &colour, const QColor &ground);
 inline QRectF withHalo(const QRectF &line) { return line.adjusted(-1, 0, 1, 0); }
 
-/// A column of a small waveform, in which full scale is as high as the column.
+/// Draws a column of a small waveform. Full scale fills the height of the column.
 void paintPeak(QPainter &painter, const QMPeak &peak, const QRectF &column, const QColor &colour);
 
-/// The lines of markers in a part of a view: half as strong as what they stand in.
+/// Draws the lines of markers in the exposed part of a view, with half of the strength that the markers
+/// themselves have.
 void paintMarkers(QPainter &painter, const QMMarkerList &markers, const QMScrollableView &view,
                   const QRect &exposed);
 
-/// Of what stands for markers: where these crowd, the sound behind them stays to be seen.
+/// Returns the opacity for drawing markers. It is low where markers are crowded, so that the sound behind
+/// them stays visible.
 float markerOpacity(const QMMarkerList::Markers &markers, const QMScrollableView &view);

@@ -7,7 +7,7 @@
 #include <QPrinter>
 #include <algorithm>
 
-static constexpr int DotsPerInch = 600; // finer pictures would only take more time and memory
+static constexpr int DotsPerInch = 600; // a higher resolution would only need more time and memory
 
 using Paint = std::function<void(QPainter &, const QSizeF &)>;
 

@@ -2,11 +2,10 @@
 
 #include <QWidget>
 
-/// A read-out whose digits have one width, in a field that stays as wide as it is: nothing jumps while the
-/// numbers change.
+/// Shows a changing text without jitter: all digits have the same width, and the field keeps its size.
 class QMFixedWidthTextField : public QWidget {
 public:
-    /// As wide as that text, and so much larger than others.
+    /// Creates a field as wide as the widest text, with a font that is larger by the factor `size`.
     explicit QMFixedWidthTextField(const QString &widest, double size = 1);
 
     const QString &text() const { return _text; }

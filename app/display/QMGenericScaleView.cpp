@@ -16,7 +16,7 @@ double QMGenericScaleView::distance(double value) const {
     return part * axisLength();
 }
 
-/// 1, 2 or 5 times a power of ten, and not less than that.
+/// Returns the smallest of 1, 2 or 5 times a power of ten that isn't below `least`.
 static double roundStep(double least) {
     const double power = std::pow(10, std::floor(std::log10(least)));
     for (const double factor : {1, 2, 5})
@@ -25,8 +25,8 @@ static double roundStep(double least) {
     return 10 * power;
 }
 
-/// Round values at least that many points apart: on a logarithmic axis octaves of 1000, or else powers of
-/// ten.
+/// Returns round values that are at least `spacing` points apart. On a logarithmic axis, they are octaves of
+/// 1000, or else powers of ten.
 std::vector<double> QMGenericScaleView::ticks(double spacing) const {
     constexpr double RoundingError = 1e-6;
     std::vector<double> values;
@@ -79,7 +79,7 @@ void QMGenericScaleView::paintEvent(QPaintEvent *) {
             tick = QRectF(width() - 5, place, 5, 1);
             text.moveTopRight({width() - 8.0, tick.top() - size.height() / 2});
         }
-        // The first and the last stay whole.
+        // Keeps the first and the last label within the view.
         text.moveLeft(std::clamp(text.left(), 0.0, std::max(0.0, width() - size.width())));
         text.moveTop(std::clamp(text.top(), 0.0, std::max(0.0, height() - size.height())));
         painter.fillRect(tick, faintText(*this, 0.5f));

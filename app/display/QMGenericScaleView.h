@@ -4,8 +4,8 @@
 #include <functional>
 #include <vector>
 
-/// An axis along the edge of a plot, from the left to the right or, where it is higher than wide, from the
-/// bottom to the top. A vertical one stands left of its plot, a horizontal one below.
+/// The axis of a plot. It runs from left to right below the plot or, if the view is higher than wide, from
+/// bottom to top on the left of the plot.
 class QMGenericScaleView : public QWidget {
 public:
     explicit QMGenericScaleView(QWidget *parent = nullptr) : QWidget(parent) {}
@@ -13,18 +13,18 @@ public:
 
     void setMin(double min) { set(_min, min); }
     void setMax(double max) { set(_max, max); }
-    /// Needs a minimum above 0.
+    /// A logarithmic axis needs a minimum above 0.
     void setLogarithmic(bool logarithmic) { set(_logarithmic, logarithmic); }
-    /// Points between the edge and the smallest value, and the largest.
+    /// Set the distance in points between the smallest or the largest value and its end of the axis.
     void setBottomMargin(double points) { set(_bottomMargin, points); }
     void setTopMargin(double points) { set(_topMargin, points); }
-    /// What stands beside a tick; without one the plain number.
+    /// Returns the label of a tick. By default, that is the plain number.
     using Label = std::function<QString(double value, double max)>;
     void setLabel(const Label &label) { set(_label, label); }
 
-    /// The values that have a tick and a label, for the lines of the plot beside it.
+    /// Returns the values with a tick and a label, for the grid lines of the plot.
     std::vector<double> labelled() const;
-    /// Where a value's tick is, in points from the left, or from the top of a vertical axis.
+    /// Returns the position of a value's tick in points, from the left or, on a vertical axis, from the top.
     double placeOf(double value) const;
 
 protected:

@@ -47,7 +47,7 @@ void QMScaleView::setPlayHead(std::optional<int64_t> position) {
     updatePlayHead();
 }
 
-/// While it plays this happens all the time, so nothing else is painted again.
+/// Repaints only the play head, because it moves all the time during playback.
 void QMScaleView::updatePlayHead() {
     if (!_playHead)
         return;
@@ -89,7 +89,7 @@ void QMScaleView::mousePressEvent(QMouseEvent *event) { mouseMoveEvent(event); }
 void QMScaleView::mouseMoveEvent(QMouseEvent *event) {
     if (!(event->buttons() & Qt::LeftButton))
         return;
-    const double middle = event->position().x() + 0.5; // of the column under the pointer
+    const double middle = event->position().x() + 0.5; // the middle of the column under the pointer
     Q_EMIT playHeadMoved(std::max<int64_t>(0, std::llround(screenToPos(middle))));
 }
 

@@ -6,22 +6,22 @@
 
 #include <optional>
 
-/// The time ruler above the tracks, in the unit that the user reads. It shows what is selected and where it
-/// plays; a press or drag in it plays from there.
+/// The time ruler above the tracks, in the unit that the user has chosen. It shows the selection and the play
+/// head. Pressing or dragging in it moves the play head there.
 class QMScaleView : public QMShadedScrollableView {
     Q_OBJECT
 public:
     explicit QMScaleView(QWidget *parent = nullptr);
     QSize sizeHint() const override;
 
-    void setBeats(float beats); ///< a minute
-    /// Frames of the timeline, as the view's own positions are.
+    void setBeats(float beats); ///< per minute
+    /// Sets the selection, in frames of the timeline, which are also the view's positions.
     void setSelection(const QMSoundSelection &selection);
     void setDisplaySelection(bool displayed);
-    void setPlayHead(std::optional<int64_t> position); ///< none: it isn't shown
+    void setPlayHead(std::optional<int64_t> position); ///< nullopt hides the play head
 
 Q_SIGNALS:
-    /// The user moves the play head, maybe beyond the end of the sound.
+    /// Emitted when the user moves the play head, possibly beyond the end of the sound.
     void playHeadMoved(int64_t position);
 
 protected:

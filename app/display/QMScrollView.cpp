@@ -6,7 +6,7 @@
 #include <QWheelEvent>
 
 QMScrollView::QMScrollView(QWidget *parent) : QScrollArea(parent) {
-    setFrameShape(QFrame::NoFrame); // or the tracks would stand beside what belongs to them in the ruler
+    setFrameShape(QFrame::NoFrame); // a frame would shift the tracks against the ruler
     setWidgetResizable(true);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setFocusPolicy(Qt::NoFocus);
@@ -22,7 +22,7 @@ void QMScrollView::wheelEvent(QWheelEvent *event) {
     if (!canScroll || QMScrollableController::meaningOf(*event) != QMScrollableController::Wheel::Across)
         return event->ignore();
     QScrollArea::wheelEvent(event);
-    event->accept(); // also at the end, or the time would suddenly scroll
+    event->accept(); // also at the end of the tracks, where the wheel would otherwise scroll the time
 }
 
 #include "moc_QMScrollView.cpp"

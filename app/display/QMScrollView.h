@@ -3,15 +3,15 @@
 #include <QKeyEvent>
 #include <QScrollArea>
 
-/// Scrolls the tracks of a window up and down. Keys and turns of the wheel that mean something else go on to
-/// the window.
+/// Scrolls the tracks of a window vertically. Keys and wheel turns with another meaning are passed on to the
+/// window.
 class QMScrollView : public QScrollArea {
     Q_OBJECT
 public:
     explicit QMScrollView(QWidget *parent = nullptr);
 
 Q_SIGNALS:
-    void resized(); ///< its viewport
+    void resized(); ///< the viewport has another size
 
 protected:
     void resizeEvent(QResizeEvent *event) override;

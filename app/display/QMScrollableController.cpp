@@ -14,10 +14,10 @@
 
 static constexpr double SmallestZoom = 0.05;
 static constexpr double ZoomStep = 1.7;
-static constexpr double PageStep = 0.8; ///< of what is seen
+static constexpr double PageStep = 0.8; ///< as a fraction of the visible part
 static constexpr double ScrollerSteps = 1 << 30;
-static constexpr double Notch = 120;     ///< what a wheel counts for one
-static constexpr double LeastSwipe = 40; ///< points
+static constexpr double Notch = 120;     ///< the angle delta of one notch of a wheel
+static constexpr double LeastSwipe = 40; ///< in points
 
 QMScrollableController::QMScrollableController(double margin) :
     _margin(margin), _offset(-margin), _scroller(new QScrollBar(Qt::Horizontal, this)) {
@@ -39,7 +39,7 @@ void QMScrollableController::show(const View &view) const {
 
 void QMScrollableController::setLength(double length) {
     _length = length;
-    scrollTo(_offset); // the end may have come nearer
+    scrollTo(_offset); // the end may have moved closer
     showScroller();
 }
 
@@ -102,7 +102,7 @@ const platform::CommandTable &QMScrollableController::commands() const {
     return table;
 }
 
-/// An amount above 0 zooms in.
+/// Zooms around a point. An amount above 0 zooms in.
 void QMScrollableController::zoomAt(const QPointF &globalPoint, double amount) {
     const double zoom = _zoom * std::exp(-amount);
     const double x =
@@ -122,7 +122,7 @@ QMScrollableController::Wheel QMScrollableController::meaningOf(const QWheelEven
     return event.modifiers().testFlag(Qt::ControlModifier) != inverted ? Wheel::Zoom : Wheel::Across;
 }
 
-/// What comes here is for no list of tracks, so a plain wheel scrolls along, too.
+/// Turns that scroll a list of tracks don't get here, so the wheel also scrolls the time without a modifier.
 void QMScrollableController::wheelEvent(QWheelEvent *event) {
     const bool isPrecise = !event->pixelDelta().isNull();
     const QPointF turned = isPrecise ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) / Notch;
@@ -142,8 +142,8 @@ bool QMScrollableController::event(QEvent *event) {
                                                   : QMainWindow::event(event);
 }
 
-/// Fingers that pinch zoom, also where they drift. Those that swipe take the sound along, to its start or its
-/// end.
+/// Handles touchpad gestures. Pinching zooms, even if the fingers drift meanwhile. Swiping scrolls to the
+/// start or to the end of the sound.
 bool QMScrollableController::follow(const QNativeGestureEvent &gesture) {
     switch (gesture.gestureType()) {
     case Qt::BeginNativeGesture:
@@ -167,12 +167,12 @@ bool QMScrollableController::follow(const QNativeGestureEvent &gesture) {
     }
 }
 
-// The scroller. Its whole way stands for the length, whatever that is.
+// The scroll bar. Its whole range stands for the length, whatever that is.
 
 void QMScrollableController::showScroller() {
     const QSignalBlocker ownChange(_scroller);
-    const double display = std::max(0.0, this->display()); // there may be no room yet
-    const bool canScroll = _length - display > _zoom;      // by a point or more
+    const double display = std::max(0.0, this->display()); // the width may still be too small
+    const bool canScroll = _length - display > _zoom;      // at least by one point
     const double seen = canScroll ? display / _length : 1;
     const int page = std::max(1, int(seen * ScrollerSteps));
     _scroller->setEnabled(canScroll);
@@ -187,7 +187,7 @@ void QMScrollableController::followScroller(int value) {
     scrollTo(value / ScrollerSteps * _length - _margin * _zoom);
 }
 
-/// A page leaves a part of the old one in sight.
+/// Scrolls by a page, and keeps a part of the old one visible.
 void QMScrollableController::moveScroller(int action) {
     const int page = int(PageStep * _scroller->pageStep());
     if (action == QAbstractSlider::SliderPageStepAdd)

@@ -12,28 +12,28 @@ class QNativeGestureEvent;
 class QScrollBar;
 class QWheelEvent;
 
-/// A document's window with views of a stretch of time, or of frequencies, which scroll and zoom together.
-/// One position is in one column of pixels in all of them.
+/// The window of a document whose views show a range of time or of frequencies, and scroll and zoom together.
+/// A position is in the same column of pixels in all of them.
 ///
-/// Zooms are positions a point: a large one shows much. The margin is what stays free at both ends, in
-/// points. Scrolling never leads further.
+/// Zooms are positions per point, so a large zoom shows much. The margin, in points, stays free at both ends
+/// of the document, and limits scrolling.
 class QMScrollableController : public QMainWindow, public platform::CommandTarget, public QMViewController {
     Q_OBJECT
 public:
     explicit QMScrollableController(double margin = 0);
 
-    /// The view begins that many points to the right of the others.
+    /// Adds a view whose left edge is this many points to the right of the others' edge.
     void addView(QMScrollableView *view, double place = 0);
 
-    double length() const { return _length; } ///< in which one can scroll
+    double length() const { return _length; } ///< the range that can be scrolled
     void setLength(double length);
-    /// Of all views. What showed everything goes on doing so.
+    /// Sets the width of all views. If everything was visible, it stays visible.
     void setViewWidth(double points);
 
     double leftPos() const override { return _offset; }
     double rightPos() const override { return _offset + _zoom * _width; }
     double viewWidth() const { return _zoom * _width; }
-    double display() const { return displayAt(_zoom); } ///< what is seen between the margins
+    double display() const { return displayAt(_zoom); } ///< the range that fits between the margins
     bool isSeen(double position) const { return leftPos() <= position && position <= rightPos(); }
 
     void scrollTo(double position) override { scrollToZoom(position, _zoom); }
@@ -44,26 +44,27 @@ public:
     void fitToView();
 
     double zoomLevel() const { return _zoom; }
-    void setZoomLevel(double zoom); ///< what the user looks at stays where it is
+    void setZoomLevel(double zoom); ///< keeps the position of anchor() in place
 
     const platform::CommandTable &commands() const override;
 
-    /// What a turn of the wheel is for. Views with other things to scroll ask, too.
+    /// Returns what a turn of the wheel should do. Also used by views that scroll in another direction.
     enum class Wheel { Zoom, Along, Across };
     static Wheel meaningOf(const QWheelEvent &event);
 
 Q_SIGNALS:
-    void viewChanged(); ///< another part is seen
+    void viewChanged(); ///< another part is visible
 
 protected:
     QScrollBar *scroller() const { return _scroller; }
 
-    /// The zoom to use for one that is wanted.
+    /// Returns the allowed zoom that is closest to the wanted one.
     virtual double levelFor(double zoom) const;
-    /// What keeps its place when the zoom changes; with the mouse, which is that many points from the left.
+    /// Returns the position that stays at its place during zooming. With the mouse, that is the one at `x`,
+    /// in points from the left.
     virtual double anchor() const { return (leftPos() + rightPos()) / 2; }
     virtual double anchorAt(double x) const { return _offset + x * _zoom; }
-    /// Whether a plain wheel zooms, too: where there is nothing that it could scroll.
+    /// Returns whether the wheel zooms without a modifier, too. That is useful if there is nothing to scroll.
     virtual bool wheelZooms() const { return false; }
 
     bool event(QEvent *event) override;
@@ -93,6 +94,6 @@ private:
     double _length = 0;
     double _width = 0; ///< points
     std::vector<View> _views;
-    std::optional<QPointF> _swipe; ///< how far the fingers are that may be swiping
+    std::optional<QPointF> _swipe; ///< the distance of the current gesture, which may become a swipe
     QScrollBar *const _scroller;
 };

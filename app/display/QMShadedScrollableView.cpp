@@ -22,13 +22,13 @@ void QMShadedScrollableView::paintEvent(QPaintEvent *event) {
 
 void QMShadedScrollableView::drawTicks(QPainter &painter, const QRect &exposed, double spacing,
                                        int subdivisions, const std::function<QString(double)> &label) const {
-    const double distance = spacing / zoomLevel(); // of large ticks, in points
+    const double distance = spacing / zoomLevel(); // between large ticks, in points
     if (!(distance >= 1))
         return;
     painter.setFont(labelFont(*this));
     const double baseline = height() - 3 - painter.fontMetrics().descent();
     const QColor large = faintText(*this, 0.6f), small = faintText(*this, 0.3f);
-    // A label reaches to the right of its tick.
+    // Begins one tick earlier, because labels extend to the right of their tick.
     const double first = std::max(0.0, std::floor(screenToPos(exposed.left()) / spacing) - 1);
     const double last = screenToPos(exposed.right() + 1) / spacing;
     for (double index = first; index <= last; ++index) {
@@ -40,7 +40,7 @@ void QMShadedScrollableView::drawTicks(QPainter &painter, const QRect &exposed, 
         painter.setPen(palette().color(QPalette::WindowText));
         const QString text = label(index * spacing);
         const QPointF place(x + 3, baseline);
-        // Cut off, "100" would read as "10".
+        // Leaves out labels without enough room: "100" would look like "10".
         if (place.x() + drawEvenly(nullptr, painter.font(), place, text) <= width())
             drawEvenly(&painter, painter.font(), place, text);
     }

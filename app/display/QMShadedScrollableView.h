@@ -4,17 +4,18 @@
 
 #include <functional>
 
-/// A softly shaded strip that scrolls along with what it belongs to: a ruler, or the flags of markers.
+/// A softly shaded strip that scrolls together with a plot or a waveform, such as a ruler or the flags of
+/// markers.
 class QMShadedScrollableView : public QMScrollableView {
 public:
     explicit QMShadedScrollableView(QWidget *parent = nullptr);
 
 protected:
-    /// The background. Whatever else there is to see is drawn on top.
+    /// Draws the background. Subclasses draw the rest on top.
     void paintEvent(QPaintEvent *event) override;
 
-    /// Ticks along the upper edge: large ones that many positions apart, from 0 on, each with a label at its
-    /// right, and small ones that part the space between them into so many.
+    /// Draws ticks along the upper edge. Large ones are `spacing` positions apart, beginning at 0, and have a
+    /// label on their right. Small ones divide the space between them into `subdivisions` parts.
     void drawTicks(QPainter &painter, const QRect &exposed, double spacing, int subdivisions,
                    const std::function<QString(double position)> &label) const;
 };

@@ -17,11 +17,11 @@
 
 using platform::Notifications;
 
-// In points.
-static constexpr double Reach = 4;     ///< around what the mouse catches
-static constexpr double Trembling = 3; ///< of a hand that clicks
+// Sizes in points:
+static constexpr double Reach = 4;     ///< the distance within which drags snap
+static constexpr double Trembling = 3; ///< the distance that the mouse may move during a click
 
-/// An insertion point is one in all channels, whatever was selected before.
+/// Returns the channels of a selection. An insertion point is always in all channels.
 static uint16_t channelsOf(const QMSoundSelection &selection) {
     return selection.isEmpty() ? QMSoundSelection::AllChannels : selection.mask();
 }
@@ -71,7 +71,7 @@ void QMSoundView::selectionChanged(const platform::Notice &) {
     announceSelection();
 }
 
-/// To screen readers, which speak what is new about the view with the focus.
+/// Describes the selection to screen readers, which read out changes of the focused view.
 void QMSoundView::announceSelection() {
     const QMSoundSelection selection = _sound ? _sound->selection().shiftedBy(_shift) : QMSoundSelection();
     const QString start = timeText(selection.start());
@@ -126,7 +126,7 @@ std::vector<QMClip> QMSoundView::clips() const { return {{0, _data.length(), 0}}
 
 // Drawing
 
-/// The columns that a range of the timeline touches.
+/// Returns the columns that show a part of a range of the timeline.
 static std::pair<int64_t, int64_t> columnsOf(double from, double to, double step) {
     const auto first = int64_t(std::floor(from / step));
     return {first, std::max(int64_t(std::ceil(to / step)), first + 1)};
@@ -146,7 +146,7 @@ QColor QMSoundView::waveColour() const {
     return quiet;
 }
 
-/// What is selected where the user doesn't work is grey, as in lists without the focus.
+/// Returns the colours of columns. In an inactive view, the selection is grey, as in lists without the focus.
 std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int lanes) const {
     const QRgb window = palette().color(QPalette::Window).rgb(), text = palette().color(QPalette::Text).rgb();
     const QRgb ground = this->ground();
@@ -169,7 +169,8 @@ std::vector<WaveColours> QMSoundView::colours(int64_t first, int64_t end, int la
         fill(lane.top, columns, [=](QRgb) { return shaded; });
         fill(lane.below, columns, [=](QRgb) { return ground; });
         fill(lane.wave, columns, [=](QRgb) { return wave; });
-        fill(lane.wave, {columns.first, columns.first + edge}, // or splits would vanish in loud sound
+        // A thin edge in the colour of the background, which keeps splits visible in loud sound.
+        fill(lane.wave, {columns.first, columns.first + edge},
              [=](QRgb under) { return over(under, ground, 0.6); });
         for (const int64_t place : {columns.first, std::max(columns.first, columns.second - edge)})
             for (auto *colours : {&lane.top, &lane.below})
@@ -197,7 +198,7 @@ void QMSoundView::paintWave(QPainter &painter, const QRegion &region) {
         return _isMerged ? found.columns.merged() : found.columns;
     };
     painter.scale(1 / scale, 1 / scale);
-    if (_picture.setStep(step) && isVisible()) { // it is being zoomed
+    if (_picture.setStep(step) && isVisible()) { // the view is being zoomed
         const WaveColumns columns = collect(left, right);
         const auto colours = this->colours(left, right, columns.lanes);
         WavePicture::paint(painter, pixels.height(), columns, colours, {_magnification, scale});
@@ -226,7 +227,7 @@ void QMSoundView::paintEvent(QPaintEvent *event) {
         paintHaloed(painter, lineAt(_playHead), colour("QMPlaybackColor"), ground());
 }
 
-/// A filled circle, as sharp as the screen.
+/// Returns a filled circle at the resolution of the screen.
 static QPixmap dot(const QColor &colour, double size, double scale) {
     QPixmap picture(int(std::ceil(size * scale)), int(std::ceil(size * scale)));
     picture.setDevicePixelRatio(scale);
@@ -239,7 +240,7 @@ static QPixmap dot(const QColor &colour, double size, double scale) {
     return picture;
 }
 
-/// Points, where there is room between the samples.
+/// Draws single samples as dots if there is enough room between them.
 void QMSoundView::paintSamples(QPainter &painter, const QRect &exposed) const {
     if (zoomLevel() * 6 > 1 || !_isFinal)
         return;
@@ -247,7 +248,7 @@ void QMSoundView::paintSamples(QPainter &painter, const QRect &exposed) const {
     const auto end = int64_t(std::ceil(screenToPos(exposed.right() + 4))) + 1;
     const WaveColumns samples = _collector.samples(first, end);
     const double laneHeight = double(height()) / samples.lanes;
-    const double size = std::min(5.0, 0.45 / zoomLevel()); // so that they stay apart
+    const double size = std::min(5.0, 0.45 / zoomLevel()); // keeps the dots apart
     const QPixmap point = dot(waveColour(), size, devicePixelRatioF());
     const std::vector<QMClip> clips = this->clips();
     for (int64_t frame = first; frame < end; frame++) {
@@ -352,7 +353,7 @@ QString QMSoundView::timeText(int64_t frames) const {
     return QMSoundUnitManager::stringForLength(frames, _data.quality().rate(), 0);
 }
 
-/// The user selects for as long as it lives.
+/// Announces that the user is selecting as long as it exists.
 class QMSoundView::Selecting {
 public:
     explicit Selecting(const std::shared_ptr<QMSound> &sound) : _sound(sound) {
@@ -366,7 +367,8 @@ private:
     const std::shared_ptr<QMSound> _sound;
 };
 
-/// Selects from where it began, or from the other end of what is selected when it holds an edge of that.
+/// Selects from the place of the press on or, if that was on an edge of the selection, from the other edge
+/// on.
 class QMSoundView::SelectionDrag : public Drag {
 public:
     SelectionDrag(QMSoundView &view, const QMouseEvent &event) :
@@ -388,7 +390,7 @@ public:
             _fromEdge = view.posToScreen(double(*edge)) - _pressed.x();
             _anchor = *edge == old.start() ? old.end() : old.start();
             _channels = old.mask();
-            return; // a click means this place, but a drag mustn't lose sight of the other end
+            return; // a click sets the insertion point here, but a drag needs the other edge
         }
         moveTo(_pressed);
     }
@@ -410,7 +412,7 @@ public:
     void cancel() override { _sound->setSelection(_before); }
 
 private:
-    /// The place there, or one that is close to it, unless the user holds Ctrl.
+    /// Returns the position at x, or one nearby to which the drag snaps. With Ctrl, it doesn't snap.
     int64_t caught(double x) const {
         const bool isFree = QGuiApplication::keyboardModifiers() & Qt::ControlModifier;
         const auto place = isFree ? std::nullopt : _view.catchNear(x, _catches);
@@ -439,8 +441,8 @@ private:
     const std::vector<int64_t> _catches;
     int64_t _anchor;
     uint16_t _channels;
-    std::optional<double> _fromEdge; // that it holds, to the pointer
-    bool _hasMoved = false;          // so far that it is no click
+    std::optional<double> _fromEdge; // the distance from the pointer to the dragged edge
+    bool _hasMoved = false;          // further than during a click
 };
 
 std::unique_ptr<QMSoundView::Drag> QMSoundView::startDrag(const QMouseEvent &event) {
@@ -461,7 +463,7 @@ void QMSoundView::endDrag(bool drop) {
     if (_displayer)
         _displayer->release();
     _displayer = nullptr;
-    // What ends may ask whether something is dragged.
+    // Resets the drag first, because its last function may call isDragging().
     const std::unique_ptr<Drag> ended = std::move(_drag);
     if (!ended)
         return;
@@ -471,7 +473,7 @@ void QMSoundView::endDrag(bool drop) {
         ended->cancel();
 }
 
-/// What a menu offers is meant for the place where it was opened, or for what is selected around that.
+/// Sets the insertion point for a context menu, unless the click was on the selection.
 void QMSoundView::selectForMenu(const QMouseEvent &event) {
     if (_drag || !_sound || !_canSelect || isSelected(event.position().x()))
         return;
@@ -479,7 +481,7 @@ void QMSoundView::selectForMenu(const QMouseEvent &event) {
     select({place, place}, {place, place});
 }
 
-/// The system tells of two clicks at most.
+/// Returns whether a press belongs to a triple click, which the system doesn't report.
 bool QMSoundView::isThirdClick(const QMouseEvent &event) const {
     return event.timestamp() - _doubleClickTime < quint64(QApplication::doubleClickInterval()) &&
            (event.position() - _doubleClick).manhattanLength() < QApplication::startDragDistance();
@@ -502,7 +504,7 @@ void QMSoundView::mousePressEvent(QMouseEvent *event) {
 
 void QMSoundView::mouseMoveEvent(QMouseEvent *event) {
     if (_drag && !(event->buttons() & Qt::LeftButton))
-        endDrag(true); // it was released where nobody told
+        endDrag(true); // the button was released without an event for this view
     if (!_drag) {
         setCursor(cursorAt(event->position(), event->modifiers()));
         return;
@@ -546,7 +548,7 @@ bool QMSoundView::event(QEvent *event) {
         endDrag(true);
         break;
     case QEvent::ShortcutOverride:
-        // Escape is the drag's before it is the window's.
+        // During a drag, Escape cancels that instead of acting on the window.
         if (_drag && static_cast<QKeyEvent *>(event)->key() == Qt::Key_Escape)
             event->accept();
         break;
@@ -556,7 +558,7 @@ bool QMSoundView::event(QEvent *event) {
     return QMScrollableView::event(event);
 }
 
-/// An I-beam that tells which channel it selects.
+/// Returns an I-beam that tells which channel a press selects.
 static QCursor cursorForChannel(bool first) {
     QPixmap picture(32, 32);
     picture.fill(Qt::transparent);
@@ -584,7 +586,7 @@ QCursor QMSoundView::cursorAt(const QPointF &point, Qt::KeyboardModifiers) const
 
 // Keys
 
-/// The pointer shows what it would do with the keys that are held.
+/// Updates the pointer's shape when modifier keys are pressed or released.
 void QMSoundView::followModifiers() {
     if (!_drag && underMouse())
         setCursor(cursorAt(mapFromGlobal(QCursor::pos()), QApplication::queryKeyboardModifiers()));

@@ -15,44 +15,45 @@ class QMValueDisplayer;
 class QMViewController;
 struct QMClip;
 
-/// The waveform of a sound, at any zoom from all of it down to single samples. The user selects in it, and it
-/// says when that starts and stops (QMSound::SelectingStarted).
+/// Shows the waveform of a sound, at any zoom from the whole sound down to single samples. The user selects
+/// in it. Notices are posted when that begins and ends (QMSound::SelectingStarted).
 ///
-/// A click places the insertion point and a drag selects, in all channels. The edges of what is selected can
-/// be dragged, and Escape drops it.
+/// A click sets the insertion point, and a drag selects, in all channels. The edges of the selection can be
+/// dragged. Escape cancels a drag.
 class QMSoundView : public QMScrollableView {
     Q_OBJECT
 public:
     explicit QMSoundView(QWidget *parent = nullptr);
     ~QMSoundView() override;
 
-    void setSound(const std::shared_ptr<QMSound> &sound); ///< null: none
+    void setSound(const std::shared_ptr<QMSound> &sound); ///< null shows nothing
     const std::shared_ptr<QMSound> &sound() const { return _sound; }
-    /// Helps to scroll along with the mouse and the keys. It outlives the view; null: it doesn't scroll.
+    /// Sets the controller that scrolls during drags and with keys. It must outlive the view. With null, the
+    /// view doesn't scroll.
     void setViewController(QMViewController *controller) { _controller = controller; }
 
-    void setMagnification(double factor); ///< how much higher than full scale the waveform is drawn
-    /// Whether the user works in it: then it shows that.
+    void setMagnification(double factor); ///< the factor by which the waveform is drawn higher
+    /// Sets whether the user works in this view, which then looks active.
     void setActive(bool active);
     bool isActive() const { return _active; }
-    void setMuted(bool muted); ///< it isn't heard: its waveform is grey
+    void setMuted(bool muted); ///< draws the waveform in grey, because the sound isn't heard
     void setCanSelect(bool can) { _canSelect = can; }
-    /// Shows all channels in one lane, where there is little room.
+    /// Shows all channels in a single lane, for views with little room.
     void setMerged(bool merged) { _isMerged = merged; }
     void setShowPlay(bool show);
     void setPlayHead(double position); ///< on the timeline
 
-    /// Waits for samples while it paints, as a printer needs it.
+    /// Makes painting wait until all samples are known. Printing needs this.
     void setPatient(bool patient) { _collector.setPatient(patient); }
-    /// Paints finer than for the screen. 0: for the screen again.
+    /// Sets the resolution for painting, for instance on paper. 0 returns to that of the screen.
     void setPixelsPerPoint(double pixels);
 
     QSize minimumSizeHint() const override { return {40, 20}; }
-    /// Says where the insertion point is, so that the menu key opens a menu there.
+    /// Returns the place of the insertion point, where the menu key opens a menu.
     QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
 
 protected:
-    /// What the mouse does from press to release.
+    /// What the mouse does between press and release. Subclasses define the different drags.
     class Drag {
     public:
         virtual ~Drag() = default;
@@ -60,42 +61,46 @@ protected:
         virtual void drop() {}
         virtual void cancel() {}
     };
-    /// Null: that press does nothing.
+    /// Returns the drag that a mouse press begins, or null if it has no effect.
     virtual std::unique_ptr<Drag> startDrag(const QMouseEvent &event);
     bool isDragging() const { return _drag != nullptr; }
-    /// No: takes back what it did. Subclasses with a drag of their own do this before they go.
+    /// Ends the drag, or undoes it if `drop` is false. Subclasses with their own drags must call this in
+    /// their destructor.
     void endDrag(bool drop);
 
-    /// Selects on the timeline. What was selected when the user began tells between which clips to decide.
+    /// Selects on the timeline. `before` is the selection at the beginning of the drag, which decides on the
+    /// clip that can be selected.
     virtual void select(const QMSoundSelection &wanted, const QMSoundSelection &before);
-    /// What a double click selects around a place on the timeline, and a third click.
+    /// Selects around a place on the timeline, after a double click. selectClip() does so after a triple
+    /// click.
     virtual void selectPart(int64_t place) { selectClip(place); }
     virtual void selectClip(int64_t place);
-    /// Where on the timeline the mouse catches while it drags.
+    /// Returns the positions on the timeline to which drags snap.
     virtual std::vector<int64_t> catches() const { return {}; }
-    /// The nearest of these places, if it is close enough to catch.
+    /// Returns the nearest of these positions, if it is close enough to snap.
     std::optional<int64_t> catchNear(double x, const std::vector<int64_t> &catches) const;
-    /// How the pointer looks over a place.
+    /// Returns the pointer's shape at a place.
     virtual QCursor cursorAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const;
 
-    /// The parts that have a background of their own, in frames of the sound.
+    /// Returns the parts with a background of their own, in frames of the sound.
     virtual std::vector<QMClip> clips() const;
-    /// Draws over the waveform.
+    /// Draws on top of the waveform.
     virtual void paintOver(QPainter &, const QRect &) {}
 
     virtual void soundChanged();
     int64_t shift() const { return _shift; }
-    /// Shows data that may differ from the sound's, while something is dragged.
+    /// Shows other data than the sound's, as a preview during a drag.
     void showData(const QMSoundData &data, int64_t shift);
-    void redraw();                                             ///< the waveform too
-    void showValue(const QPointF &point, const QString &text); ///< beside the pointer, while it drags
+    void redraw();                                             ///< including the waveform
+    void showValue(const QPointF &point, const QString &text); ///< beside the pointer, during a drag
     virtual QString timeText(int64_t frames) const;
-    int64_t frameAt(double x) const; ///< the nearest one on the timeline
-    /// All, but for those narrow strips at the upper and the lower edge that mean one alone.
+    int64_t frameAt(double x) const; ///< the nearest frame, on the timeline
+    /// Returns the channels that a mouse press selects. That is one at the upper or the lower edge, and
+    /// otherwise all.
     uint16_t channelsAt(double y) const;
     QMViewController *viewController() const { return _controller; }
-    QRgb ground() const; ///< behind the waveform, where nothing is selected
-    /// A line as wide as a point, in the column of a position on the timeline.
+    QRgb ground() const; ///< the background where nothing is selected
+    /// Returns a line of one point's width, in the column of a position on the timeline.
     QRectF lineAt(double position) const;
 
     void viewChanged() override;
@@ -141,7 +146,7 @@ private:
     QMViewController *_controller = nullptr;
     WaveCollector _collector;
     WavePicture _picture;
-    double _pixelsPerPoint = 0; ///< 0: those of the screen
+    double _pixelsPerPoint = 0; ///< 0 stands for those of the screen
     double _magnification = 1;
     bool _active = true;
     bool _muted = false;
@@ -149,13 +154,13 @@ private:
     bool _isMerged = false;
     bool _showPlay = false;
     double _playHead = 0;
-    bool _isFinal = false; ///< what is shown
+    bool _isFinal = false; ///< the visible picture is complete
 
     std::unique_ptr<Drag> _drag;
     QPointF _dragPoint;
-    QPointF _doubleClick = {-1000, -1000}; ///< there was none here
-    quint64 _doubleClickTime = 0;          ///< as events tell it
+    QPointF _doubleClick = {-1000, -1000}; ///< outside the view until there is one
+    quint64 _doubleClickTime = 0;          ///< in the time of events
     QBasicTimer _scrollAlong;
     QPointer<QMValueDisplayer> _displayer;
-    bool _movesStart = false; ///< by the keys: the end that was moved last
+    bool _movesStart = false; ///< the keys last moved the start of the selection
 };

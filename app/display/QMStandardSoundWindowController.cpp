@@ -3,7 +3,7 @@
 #include "app/document/QMPlaybackController.h"
 #include "platform/system/UserDefaults.h"
 
-static constexpr double PlaceOnNewPage = 0.1; ///< of the width
+static constexpr double PlaceOnNewPage = 0.1; ///< as a fraction of the width
 
 void QMStandardSoundWindowController::setPlaybackController(QMPlaybackController *controller) {
     _playbackController = controller;
@@ -45,7 +45,7 @@ void QMStandardSoundWindowController::start() {
     followPlayback();
 }
 
-/// Turns the page when the play head has left the one that is seen.
+/// Scrolls to the next page when the play head leaves the visible one.
 void QMStandardSoundWindowController::followPlayback() {
     const int64_t position = _playbackController->playerPos();
     const bool wanted = platform::UserDefaults::standard().boolean("QMDisplayFollowsPlayback");

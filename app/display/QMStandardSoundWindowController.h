@@ -4,27 +4,29 @@
 
 class QMPlaybackController;
 
-/// A window that shows a sound in time, and follows what plays it. It may have nothing that does.
+/// The window of a sound, which follows the playback. Some windows have no player.
 class QMStandardSoundWindowController : public QMScrollableController {
     Q_OBJECT
 public:
     using QMScrollableController::QMScrollableController;
 
     QMPlaybackController *playbackController() const { return _playbackController; }
-    void setPlaybackController(QMPlaybackController *controller); ///< once; it outlives the window
+    /// Call it only once, with a controller that outlives the window.
+    void setPlaybackController(QMPlaybackController *controller);
 
-    /// Each of the keys 1 to 4 has a zoom, which the user stores with Alt. No: it is another key, or has
-    /// none.
+    /// Each of the keys 1 to 4 has a zoom, which the user stores with Alt. Returns false for other keys, and
+    /// if nothing has been stored.
     bool recallZoom(int key, bool store);
 
 Q_SIGNALS:
-    void playHeadMoved(int64_t position); ///< or it has begun to run, or come to rest
+    void playHeadMoved(int64_t position); ///< also emitted when it starts and stops moving
 
 protected:
     double anchor() const override;
     bool isPlaying() const;
     bool isPlayingInView() const;
-    /// While the user selects with the mouse, no page is turned.
+    /// Returns whether the user is selecting with the mouse. Meanwhile, the window doesn't follow the
+    /// playback.
     virtual bool isSelecting() const { return false; }
 
 private:
@@ -32,5 +34,5 @@ private:
     void start();
 
     QMPlaybackController *_playbackController = nullptr;
-    bool _follows = false; ///< the user hasn't looked away from the play head
+    bool _follows = false; ///< the user hasn't scrolled away from the play head
 };

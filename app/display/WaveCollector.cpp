@@ -8,14 +8,15 @@ struct WaveCollector::State {
     std::function<void()> ready;
     QMSoundData data = QMSoundData(QMSoundQuality(44100, 2, 1));
     int64_t shift = 0;
-    int version = 0;  // of the data
-    WaveColumns read; // of samples
+    int version = 0;  // counts changes of the data
+    WaveColumns read; // the columns that were last made from samples
     int readVersion = 0;
     bool isReading = false;
-    bool isWaiting = false; // for what is to be known soon
+    bool isWaiting = false; // askAgainSoon() will call `ready`
 };
 
-/// All views share it, so that the one in front doesn't wait for twelve others that read at the same time.
+/// A single queue for all views, so that the front window needn't wait for a dozen others that read at the
+/// same time.
 static platform::SerialQueue &viewDataCollection() {
     static platform::SerialQueue queue;
     return queue;
@@ -54,7 +55,7 @@ WaveColumns WaveCollector::samples(int64_t first, int64_t end) const {
     return WaveColumns::collect(_state->data, _state->shift, 1, first, end);
 }
 
-/// The sound's file is only being read.
+/// Calls `ready` in a moment, because the sound's file is still being read.
 void WaveCollector::askAgainSoon() {
     if (_state->isWaiting)
         return;
@@ -67,7 +68,7 @@ void WaveCollector::askAgainSoon() {
     });
 }
 
-/// What was read for another look, or else what summaries tell.
+/// Returns a preview made of columns that were read for another zoom, or else of summaries.
 WaveColumns WaveCollector::preview(double step, int64_t first, int64_t end) const {
     const State &state = *_state;
     const auto stretch = [&](const WaveColumns &known) { return known.stretched(step, first, end); };
@@ -83,7 +84,7 @@ WaveColumns WaveCollector::preview(double step, int64_t first, int64_t end) cons
 
 void WaveCollector::read(double step, int64_t first, int64_t end) {
     if (_state->isReading)
-        return; // the view asks again when that is done
+        return; // the view asks again after this job
     _state->isReading = true;
     const auto done = [state = std::weak_ptr(_state), version = _state->version](const WaveColumns &columns) {
         const auto self = state.lock();

@@ -6,27 +6,28 @@
 #include <memory>
 #include <utility>
 
-/// Gets the columns that a view wants to show. Where they come out of summaries, they are there at once.
-/// Samples may have to be read from a disk: that happens in the background, for more than is in sight, while
-/// the view shows what is known. The main thread's.
+/// Collects the columns that a view shows. Those that come from summaries are available at once. If samples
+/// have to be read, possibly from a disk, that happens in the background and for more than the visible part.
+/// Meanwhile the view shows a preview. Use it on the main thread.
 class WaveCollector {
 public:
-    /// Calls back on the main thread when there is more to show.
+    /// `ready` is called on the main thread when there is more to show.
     explicit WaveCollector(const std::function<void()> &ready);
 
     void setSound(const QMSoundData &data, int64_t shift);
 
     struct Found {
         WaveColumns columns;
-        bool final; ///< no: ask again when there is more
+        bool final; ///< if false, ask again after `ready`
     };
     using Range = std::pair<int64_t, int64_t>; ///< columns
-    /// Those that are missing of what is in sight.
+    /// Returns the missing columns of the visible range.
     Found columns(double step, const Range &missing, const Range &visible);
-    /// The single samples of some frames of the timeline, which columns() had when it was final.
+    /// Returns the single samples of these frames of the timeline. Call it only after columns() has returned
+    /// final ones for them.
     WaveColumns samples(int64_t first, int64_t end) const;
 
-    /// Waits for all that is wanted: before printing.
+    /// Makes columns() wait for all samples, as printing needs it.
     void setPatient(bool patient) { _patient = patient; }
 
 private:

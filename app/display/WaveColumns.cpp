@@ -19,7 +19,7 @@ struct Collecting {
     std::atomic<bool> complete = true;
 };
 
-/// The first lanes of what lies between bounds, on all cores.
+/// Returns the peaks between each two bounds, computed on all cores.
 Peaks peaksBetween(Collecting &sound, const std::vector<int64_t> &bounds) {
     constexpr size_t Part = 512;
     const int lanes = sound.lanes;
@@ -37,7 +37,7 @@ Peaks peaksBetween(Collecting &sound, const std::vector<int64_t> &bounds) {
     return peaks;
 }
 
-/// How loud it is on average: the means of the peaks in parts of each stretch.
+/// Returns the average loudness between each two bounds, as the mean of the peaks in smaller parts.
 Peaks meansBetween(Collecting &sound, const std::vector<int64_t> &bounds) {
     const int lanes = sound.lanes;
     const int64_t mean = (bounds.back() - bounds.front()) / int64_t(bounds.size() - 1);
@@ -67,7 +67,8 @@ Peaks meansBetween(Collecting &sound, const std::vector<int64_t> &bounds) {
     return means;
 }
 
-/// Several columns from one frame to the next: a straight line leads there.
+/// Returns the peaks of columns that are narrower than a frame. They lie on straight lines between the
+/// frames.
 Peaks lineBetweenFrames(Collecting &sound, int64_t shift, double step, int64_t first, int64_t end) {
     const int lanes = sound.lanes;
     const int64_t firstFrame = int64_t(std::floor(double(first) * step)) - shift;
@@ -85,7 +86,7 @@ Peaks lineBetweenFrames(Collecting &sound, int64_t shift, double step, int64_t f
             const QMPeak &before = samples[index], &after = samples[index + size_t(lanes)];
             const auto part = float(position - frame);
             if (before.low > before.high || (after.low > after.high && part > 0))
-                return; // the line ends with the last frame
+                return; // the line ends at the last frame
             const float value = part > 0 ? before.low + (after.low - before.low) * part : before.low;
             peak.add({value, value});
         };
@@ -101,7 +102,7 @@ Peaks lineBetweenFrames(Collecting &sound, int64_t shift, double step, int64_t f
     return peaks;
 }
 
-/// Throws a QMStorageError if it has to read samples, and that fails.
+/// Returns the peaks of columns. Throws a QMStorageError if samples have to be read and that fails.
 Peaks peaksOf(Collecting &sound, int64_t shift, double step, int64_t first, int64_t end) {
     if (step < 1)
         return lineBetweenFrames(sound, shift, step, first, end);

@@ -4,22 +4,23 @@
 
 #include <vector>
 
-/// What columns of pixels show of a sound: how far its line reaches up and down in each.
+/// The waveform of a sound in columns of pixels: the highest and the lowest value of each.
 ///
-/// Columns are numbered along the whole timeline, and column c shows the frames from c * step on. So each
-/// shows the same wherever a view is scrolled to.
+/// Columns are numbered along the whole timeline: column c shows the frames from c * step on. So a column
+/// shows the same frames wherever the view is scrolled to.
 struct WaveColumns {
-    static constexpr int MaxLanes = 2; ///< more channels aren't shown
+    static constexpr int MaxLanes = 2; ///< further channels aren't shown
 
-    double step = 1;   ///< frames a column
-    int64_t shift = 0; ///< where on the timeline the sound begins
+    double step = 1;   ///< frames per column
+    int64_t shift = 0; ///< the position on the timeline at which the sound begins
     int64_t first = 0;
     int lanes = 0;
-    std::vector<QMPeak> peaks = {}; ///< lanes take turns
-    bool complete = true;           ///< no: some samples are still to be looked at, and show nothing
+    std::vector<QMPeak> peaks = {}; ///< for each column, one peak per lane
+    bool complete = true;           ///< if false, some samples are still unknown and look silent
 
-    /// Fast where a column has 512 frames or more. Below, it reads samples. What can't be read looks empty:
-    /// whoever plays or saves it tells the user why. The patient wait until all is known.
+    /// Collects columns. This is fast from 512 frames per column on; below that, samples have to be read.
+    /// Samples that can't be read look silent, because playing or saving the sound will tell the user. With
+    /// `patient`, it waits until all samples are known.
     static WaveColumns collect(const QMSoundData &data, int64_t shift, double step, int64_t first,
                                int64_t end, bool patient = false);
     static bool readsSamples(double step) { return step < QMSummary::Factor; }
@@ -27,9 +28,9 @@ struct WaveColumns {
     int64_t end() const { return lanes ? first + int64_t(peaks.size()) / lanes : first; }
     bool covers(int64_t from, int64_t to) const { return lanes && first <= from && to <= end(); }
 
-    /// What is known about these columns, even if they have another step: a picture until there is a better
-    /// one.
+    /// Returns these columns made from the known ones, even if those have another step. They serve as a
+    /// preview.
     WaveColumns stretched(double wantedStep, int64_t from, int64_t to) const;
-    /// All lanes in one.
+    /// Returns the columns with all lanes combined into one.
     WaveColumns merged() const;
 };

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Of 256 parts.
+/// Mixes two colours. `parts` of 256 come from `over`.
 QRgb mixed(QRgb under, QRgb over, uint32_t parts) {
     constexpr uint32_t Others = 0xFF00FF, Half = 0x800080;
     const auto mix = [parts](uint32_t a, uint32_t b) { return a * (256 - parts) + b * parts + Half; };
@@ -18,7 +18,8 @@ QRgb mixed(QRgb under, QRgb over, uint32_t parts) {
            (mix(under >> 8 & 0xFF, over >> 8 & 0xFF) & 0xFF00);
 }
 
-/// How much of the ground the waveform takes on at full scale, of 256 parts. It stays well to be seen there.
+/// Returns how much of the ground's colour the waveform may get at full scale, in parts of 256. It keeps
+/// enough contrast.
 uint32_t palest(QRgb wave, QRgb ground) {
     constexpr double LeastContrast = 3;
     constexpr uint32_t InLight = 50, InDark = 90, Step = 10;
@@ -28,7 +29,7 @@ uint32_t palest(QRgb wave, QRgb ground) {
     return parts;
 }
 
-/// The rows of a picture that show a channel.
+/// The rows of pixels that show a channel.
 struct Lane {
     int top, bottom;
 
@@ -36,8 +37,8 @@ struct Lane {
     int middle() const { return (top + bottom) / 2; }
 };
 
-/// How columns look, row by row. The background fades in few steps, as the eye sees no more. The waveform has
-/// its full colour at the zero line, and is paler towards full scale.
+/// The colours of columns, row by row. The background fades in a few steps, which look smooth enough. The
+/// waveform has its full colour at the zero line, and gets paler towards full scale.
 struct Shades {
     const QRgb top, below, wave;
     std::vector<QRgb> groundRows, waveRows;
@@ -55,20 +56,21 @@ struct Shades {
     }
 };
 
-/// Neighbouring columns that look alike.
+/// A range of neighbouring columns with the same colours.
 struct Run {
     size_t first, end;
     std::shared_ptr<const Shades> shades;
 };
 
-/// From where to where the waveform reaches in each column, in pixels from the top.
+/// The upper and the lower end of the waveform in each column, in pixels from the top.
 struct Line {
     std::vector<float> top, bottom;
 
     explicit Line(size_t count) : top(count, 1e9F), bottom(count, -1e9F) {}
 };
 
-/// A row of pixels that are either background or waveform. The compiler makes vectors of this loop.
+/// Draws a row of pixels that are either background or waveform. Written so that the compiler vectorises the
+/// loop.
 void drawRow(QRgb *pixels, size_t count, float y, const float *top, const float *bottom, QRgb ground,
              QRgb wave) {
     for (size_t i = 0; i < count; i++) {
@@ -79,7 +81,8 @@ void drawRow(QRgb *pixels, size_t count, float y, const float *top, const float 
 
 } // namespace
 
-/// A channel with its looks. There are few of them, however many clips and selected parts take turns.
+/// The colours of a channel. There are only a few different ones, even if many clips and selected parts
+/// alternate.
 class WavePicture::LaneLook {
 public:
     LaneLook(const WaveColours &colours, const Lane &lane) : _lane(lane) {
@@ -92,7 +95,7 @@ public:
     }
 
     const Lane &lane() const { return _lane; }
-    /// Those in a range of columns, counted from its beginning.
+    /// Returns the runs in a range of columns, with positions relative to the beginning of the range.
     std::vector<Run> runs(size_t first, size_t count) const {
         std::vector<Run> found;
         auto run = std::ranges::upper_bound(_runs, first, {}, &Run::end);
@@ -125,12 +128,12 @@ std::vector<WavePicture::LaneLook> WavePicture::looksOf(int height, const std::v
     return looks;
 }
 
-/// A stripe of columns, which one thread draws.
+/// A range of columns, drawn by one thread.
 struct WavePicture::Stripe {
     const WaveColumns &columns;
     const int64_t first;
     const size_t count;
-    uchar *const pixels; ///< the first row of its first column
+    uchar *const pixels; ///< the first row of the first column
     const qsizetype bytesPerRow;
 
     QRgb *row(int y) const { return reinterpret_cast<QRgb *>(pixels + y * bytesPerRow); }
@@ -151,7 +154,8 @@ Line WavePicture::Stripe::lineOf(int lane, const Lane &place, const Scale &scale
         QMPeak here = peak(column, lane);
         if (here.low > here.high)
             continue;
-        // Neighbours meet half way, or a steep line would have holes.
+        // Extends neighbouring columns until they meet half way, because a steep line would have holes
+        // otherwise.
         for (const QMPeak &other : {peak(column - 1, lane), peak(column + 1, lane)}) {
             if (other.low > other.high)
                 continue;
@@ -166,7 +170,7 @@ Line WavePicture::Stripe::lineOf(int lane, const Lane &place, const Scale &scale
     return line;
 }
 
-/// Most rows are background or waveform from end to end.
+/// Draws a run of columns. Most rows are entirely background or entirely waveform.
 void WavePicture::Stripe::draw(const Run &run, const Line &line, const Lane &lane) const {
     const float *const top = &line.top[run.first], *const bottom = &line.bottom[run.first];
     const size_t width = run.end - run.first;
@@ -186,7 +190,7 @@ void WavePicture::Stripe::draw(const Run &run, const Line &line, const Lane &lan
     }
 }
 
-/// Both ends of each column lie somewhere within a pixel.
+/// Blends the pixels at both ends of each column, where the waveform ends within a pixel.
 void WavePicture::Stripe::drawEnds(const Run &run, const Line &line, const Lane &lane) const {
     for (size_t i = run.first; i < run.end; i++) {
         const float high = line.top[i], low = line.bottom[i];
@@ -213,7 +217,7 @@ void WavePicture::Stripe::draw(const std::vector<LaneLook> &looks, const Scale &
     }
 }
 
-/// In stripes so narrow that each is painted while the processor still has it at hand.
+/// Paints narrow stripes, each of which reaches the painter while it is still in the processor's cache.
 void WavePicture::paint(QPainter &painter, int height, const WaveColumns &columns,
                         const std::vector<WaveColours> &colours, const Scale &scale) {
     constexpr int64_t Width = 128;
@@ -269,7 +273,7 @@ void WavePicture::draw(const WaveColumns &columns, const std::vector<WaveColours
         int64_t from = first + part * StripeWidth;
         const int64_t to = std::min(from + StripeWidth, end);
         while (from < to) {
-            // In the image, the columns may go on at its beginning.
+            // Columns that don't fit at the end of the image continue at its beginning.
             const int64_t count = std::min<int64_t>(to - from, _image.width() - place(from));
             Stripe{columns, from, size_t(count), pixels + qsizetype(sizeof(QRgb)) * place(from),
                    _image.bytesPerLine()}

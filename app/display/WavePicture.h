@@ -7,35 +7,37 @@
 
 class QPainter;
 
-/// The colours of a row of columns in one lane: of the waveform, and of the background at the top, from where
-/// it fades to that of the lower half.
+/// The colours of a row of columns in one lane. The background fades from `top` to `below`, which fills the
+/// lower half.
 struct WaveColours {
     std::vector<QRgb> top, below, wave;
 };
 
-/// The picture of a waveform, in pixels of the screen. While it scrolls, columns that are finished stay.
+/// The picture of a waveform, in pixels of the screen. Finished columns are reused when the view scrolls.
 class WavePicture {
 public:
     using Range = std::pair<int64_t, int64_t>;
 
     struct Scale {
-        double magnification; ///< 1: full scale is as high as the lane
-        double thickness;     ///< at least, of the line
+        double magnification; ///< with 1, full scale fills the height of the lane
+        double thickness;     ///< the minimum thickness of the line
     };
-    /// Paints columns at once, from the left edge on, and keeps nothing: twice as fast where each frame shows
-    /// others. The first and the last column only tell where the line comes from and goes to.
+    /// Paints columns from the left edge on, without keeping them. This is twice as fast if each picture
+    /// shows other columns. The first and the last column aren't painted; they only show how the line
+    /// continues.
     static void paint(QPainter &painter, int height, const WaveColumns &columns,
                       const std::vector<WaveColours> &colours, const Scale &scale);
 
-    /// Forgets what was drawn.
+    /// Forgets the picture.
     void clear() { _finished = {0, 0}; }
-    /// Columns with another step are others. Yes: there were such before.
+    /// Sets the frames per column, which makes old columns useless. Returns true if there were any.
     bool setStep(double step);
-    /// Moves to where the first column of pixels is that one of the timeline, and answers what has to be
-    /// drawn there.
+    /// Moves the picture so that it begins with column `first` of the timeline. Returns the ranges of columns
+    /// that have to be drawn.
     std::vector<Range> moveTo(const QSize &size, int64_t first);
 
-    /// Draws columns, in the same way. What isn't final will be asked for again.
+    /// Draws columns, with the first and the last one as in paint(). If they aren't final, moveTo() will
+    /// return them again.
     void draw(const WaveColumns &columns, const std::vector<WaveColours> &colours, const Scale &scale,
               bool final);
 
@@ -48,7 +50,7 @@ private:
     static std::vector<LaneLook> looksOf(int height, const std::vector<WaveColours> &colours);
     int place(int64_t column) const;
 
-    QImage _image; // column c is at c modulo the width
+    QImage _image; // column c is at x = c modulo the width
     double _step = 0;
     int64_t _first = 0;
     Range _finished = {0, 0};

@@ -125,7 +125,7 @@ void ArtworkView::dropEvent(QDropEvent *event) {
     event->acceptProposedAction();
 }
 
-/// The file itself where there is one: it isn't encoded again then.
+/// Prefers the picture's file, if there is one, because that needn't be encoded again.
 void ArtworkView::take(const QMimeData &data) {
     if (const QString path = fileIn(data); !path.isEmpty())
         return readFile(path);

@@ -8,8 +8,8 @@
 
 class QMimeData;
 
-/// A cover picture, which the user chooses, drops or pastes there. Forms may give it the key of one in the
-/// settings.
+/// Shows a cover picture, which the user can choose, drop or paste. In a form, its settings key names the
+/// picture.
 class ArtworkView : public QWidget, public platform::ValueWidget {
     Q_DECLARE_TR_FUNCTIONS(ArtworkView)
 public:
@@ -35,5 +35,5 @@ private:
     void readFile(const QString &path);
 
     QImage _artwork;
-    QPixmap _shown; ///< as large as it is painted
+    QPixmap _shown; ///< the artwork, scaled to the size at which it is painted
 };

@@ -2,7 +2,7 @@
 
 #include <QVariantMap>
 
-/// What turns one dictionary into another: the keys that differ, with their new values, or with one that is
-/// not valid where the key goes.
+/// Returns the changes that turn one dictionary into another: the keys that differ, with their new values. A
+/// key that has been removed has an invalid value.
 QVariantMap changesBetween(const QVariantMap &before, const QVariantMap &after);
 QVariantMap withChanges(QVariantMap dictionary, const QVariantMap &changes);

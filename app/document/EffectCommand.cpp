@@ -19,7 +19,7 @@ namespace {
 struct Effect {
     EffectCommand command;
     std::function<Action()> make;
-    Action sample; ///< asked whether it can be done
+    Action sample; ///< used only to ask whether the effect can be applied
 };
 
 class EffectCommands : public QMDocumentCommands {
@@ -71,7 +71,8 @@ void EffectCommands::ask(const platform::CommandItem &item) {
                   });
 }
 
-/// Without settings, selectors take the sender, and there is none.
+/// Returns the arguments under which the command is recorded. For actions without settings, the selector
+/// takes a sender, which is invalid here.
 QVariantList argumentsFor(const EffectCommand &command, const QVariant &settings) {
     if (settings.typeId() != QMetaType::QVariantMap)
         return QVariantList(command.selector.count(':'), QVariant());
@@ -83,7 +84,8 @@ QVariantList argumentsFor(const EffectCommand &command, const QVariant &settings
     return arguments;
 }
 
-/// Settings that weren't there yet when they were stored have their defaults.
+/// Gives the action its recorded settings. Those that are missing, because they didn't exist yet, keep their
+/// defaults.
 void setArguments(const EffectCommand &command, const QVariantList &arguments,
                   QMStandardBatchAction &action) {
     if (action.recorded().typeId() != QMetaType::QVariantMap)
@@ -100,7 +102,7 @@ void setArguments(const EffectCommand &command, const QVariantList &arguments,
 void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command, const Action &action) {
     const auto current = document.currentTrack();
     if (!current)
-        return; // it was closed while the dialog was open
+        return; // the document was closed while the dialog was open
     const auto edit = [=](const auto &track, const QMSoundSelection &range, QMProcessing &task) {
         const platform::Result<> done = action->applyTo(*track, range, task);
         if (done && !command.selector.isEmpty())
@@ -113,7 +115,7 @@ void EffectCommands::run(QMSoundDocument &document, const EffectCommand &command
     document.editInBackground(current, action->taskName(), edit);
 }
 
-/// Repeats it on the track in front.
+/// Returns how to repeat the effect on the current track of the document in front.
 QMActionController::Kind kindOf(const Effect &effect) {
     const auto perform = [=](const QVariantList &arguments) {
         const Action action = effect.make();

@@ -7,16 +7,16 @@
 class QAction;
 class QMenu;
 
-/// An effect as the user meets it: an entry in the menus, a dialog where it has settings, one undo step, and
-/// something that can be repeated, kept as a favourite and done to many files. A feature lists its effects:
+/// An effect as users know it: an entry in the menus, a dialog if it has settings, and one undo step. It can
+/// be repeated, kept as a favourite, and used in batches. A feature lists its effects:
 ///
 ///     EffectCommand::add<QMEchoAction>({"echo:", "class:QMEchoAction", "echoWithSettings:"});
 ///
-/// It works on the current track, in the background, on what was selected when it was asked for. A failure is
-/// told on the document's window, and not remembered as done.
+/// The command works on the current track, in the background, on what was selected when the user gave it. If
+/// it fails, the document's window says so, and the command isn't recorded as done.
 struct EffectCommand {
-    /// The parts of the menu "Effects", by their names in the table of the menus. Entries stand in the order
-    /// in which they were added.
+    /// The parts of the menu "Effects", named as in the table of the menus. Entries appear in the order in
+    /// which they are added.
     enum Place : uint32_t {
         Nowhere = 0,
         Effects = platform::fourChars("newe"),
@@ -25,24 +25,25 @@ struct EffectCommand {
     };
 
     QString command;
-    /// The key under which it is recorded; empty: it isn't. Its argument are the action's settings, if it has
-    /// any.
+    /// The key under which the command is recorded. Its argument is the action's settings, if there are any.
+    /// Commands without a key aren't recorded.
     QString target;
     QString selector;
-    QMenu *menu = nullptr; ///< the submenu with its entry; without one, the entry stands at the place below
-    /// Recorded is only the setting of this name, or several, with a blank between, as an argument each.
+    /// The submenu that gets the entry; without one, `place` says where the entry goes.
+    QMenu *menu = nullptr;
+    /// Records only the setting of this name. Several names, separated by spaces, become one argument each.
     QString setting = {};
     Place place = Effects; ///< for a command without a submenu
-    /// For a command with several entries: has the action do what the one with this tag says.
+    /// For a command with several entries: prepares the action for the entry with this tag.
     std::function<void(QMStandardBatchAction &action, int tag)> choose = {};
 
-    /// The action is a QMStandardBatchAction that is made without arguments. Returns the entry in the menu,
-    /// or null if it has none.
+    /// Adds an effect whose action, a QMStandardBatchAction, is made without arguments. Returns its entry in
+    /// the menu, or null if it has none.
     template <class Action> static QAction *add(const EffectCommand &effect) {
         QMBatchActionManager::sharedInstance().registerAction<Action>();
         return add(effect, [] { return std::make_shared<Action>(); });
     }
-    /// The same, but it is no step of batches, or the feature registers that by itself.
+    /// Adds an effect whose action isn't a step of batches, or is registered as one by the feature itself.
     using Make = std::function<std::shared_ptr<QMStandardBatchAction>()>;
     static QAction *add(const EffectCommand &effect, const Make &make);
 

@@ -22,7 +22,7 @@ void loadDocument() {
     QMSoundDocument::addCommands<QMQualityCommands>();
 }
 
-/// What batches do with whole tracks.
+/// Registers the steps of batches that work on whole tracks.
 void loadTrackActions() {
     using Batches = QMBatchActionManager;
     auto &actions = Batches::sharedInstance();

@@ -1,4 +1,4 @@
-/// How a document of sound begins: empty, with a file, with tracks.
+/// Opening sound documents: empty ones, files, and tracks.
 
 #include "app/document/QMReadingQueue.h"
 #include "app/document/QMSoundDocument.h"
@@ -40,7 +40,7 @@ bool QMSoundDocument::isOpen() const {
            Documents::shared().all().end();
 }
 
-/// The sound may lie in a file that anybody could change or take away.
+/// Makes the samples safe from other programs, which could change or delete the file that they are in.
 void QMSoundDocument::keepSamplesOf(const Tracks &tracks) {
     std::vector<QMSoundData> sounds;
     for (const auto &track : tracks)
@@ -54,7 +54,7 @@ void QMSoundDocument::keepSamplesOf(const Tracks &tracks) {
     });
 }
 
-/// Takes over what it begins with, none of which can be undone.
+/// Sets the document's first content, none of which can be undone.
 void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
     keepSamplesOf(tracks);
     _undoManager->setEnabled(false);
@@ -184,7 +184,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
 std::shared_ptr<QMSoundDocument> QMSoundDocument::openCopy(const QString &path) {
     const auto document = openFile(path);
     if (document)
-        document->_isCopy = true; // which counts when the file has been read
+        document->_isCopy = true; // read by finishReading
     return document;
 }
 
@@ -200,6 +200,6 @@ void QMSoundDocument::finishReading(const QString &path, const Tracks &tracks, Q
     Documents::shared().closeUntouched();
     if (!belongsToFile)
         noteChange();
-    if (_metadata.take(SameSound) != false) // of a document that was edited before
+    if (_metadata.take(SameSound) != false) // false if the saved document had been edited
         _originalContent = contentNumber();
 }

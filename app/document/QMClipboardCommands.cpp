@@ -36,10 +36,10 @@ bool QMClipboardCommands::validate(platform::CommandItem &item) {
     return !track->sound()->selection().isEmpty();
 }
 
-// --- Taking
+// --- Copying and cutting
 
-/// Counted from the start of the range, which takes those along that a cut removes. Tracks that don't lead
-/// the markers have none.
+/// Returns the markers in a range, counted from its start, including those that a cut would remove. Returns
+/// none for tracks that the markers don't follow.
 static QMMarkerList::Markers markersIn(const QMSoundSelection &range, const QMSoundDocument &document,
                                        const std::shared_ptr<QMTrack> &track) {
     if (track != markerTrack(document.tracks()))
@@ -66,7 +66,7 @@ void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cut
     _document.editAtOnce(_document.currentTrack(), taskName, edit, cuts);
 }
 
-/// Over how many seconds an edit fades on each side.
+/// Returns over how many seconds an edit fades on each side.
 static double margin(const QMTrack &track) {
     return double(track.smartEditLength()) / track.sound()->quality().rate();
 }
@@ -89,7 +89,7 @@ void QMClipboardCommands::cut() {
 
 static std::shared_ptr<QMTrack> trackOf(const QMTrackPiece &piece) {
     const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(piece.data.quality()));
-    [[maybe_unused]] const auto filled = track->replace({}, piece, {}); // all channels: that never fails
+    [[maybe_unused]] const auto filled = track->replace({}, piece, {}); // never fails with all channels
     return track;
 }
 
@@ -107,13 +107,14 @@ void QMClipboardCommands::cutToNew() {
     take(tr("Copy"), use, true);
 }
 
-// --- Putting in
+// --- Pasting
 
 static Piece clipboard() {
     return QMPasteboard::sharedInstance().sharedObjects()["QMSoundObject"].value<Piece>();
 }
 
-/// No: the copy was made for other fades than this track has, and the user doesn't want it.
+/// Returns false if the copy was made for fades of another length than the track's, and the user therefore
+/// doesn't want to paste it.
 static bool hasFittingMargin(const QMTrack &track) {
     const double copied = QMPasteboard::sharedInstance().sharedObjects()["QMSoundObjectExtra"].toDouble();
     return std::abs(copied - margin(track)) <= 0.002 ||
@@ -124,7 +125,8 @@ static bool hasFittingMargin(const QMTrack &track) {
 }
 
 void QMClipboardCommands::paste() {
-    const auto document = _document.shared_from_this(); // the user may close it instead of an answer
+    // Keeps the document alive if the user closes it instead of answering.
+    const auto document = _document.shared_from_this();
     const auto track = _document.currentTrack();
     const Piece piece = clipboard();
     if (!hasFittingMargin(*track))
@@ -140,7 +142,7 @@ void QMClipboardCommands::paste() {
         : _document.editInBackground(track, tr("Paste from clipboard"), edit);
 }
 
-/// Only the piece itself, as samples of that quality.
+/// Returns the piece as samples of this quality, without the sound around it.
 static platform::Result<QMTrackPiece> converted(const QMTrackPiece &piece, const QMSoundQuality &quality,
                                                 QMProcessing &task) {
     const auto sound = QMSound::soundWithData(piece.ownData())->convertToQuality(quality, &task);
@@ -167,7 +169,7 @@ void QMClipboardCommands::pasteToNew() {
     const auto current = _document.currentTrack();
     const Piece piece = clipboard();
     QMSoundQuality quality = current->sound()->quality();
-    // Music beside a voice stays stereo.
+    // A stereo piece that is pasted beside a mono track stays stereo.
     quality.setChannels(std::max(quality.channels(), piece->data.quality().channels()));
     const int64_t position = current->sound()->safeSelection().start();
     const auto edit = [=, this](const auto &, const QMSoundSelection &, QMProcessing &task) {

@@ -7,7 +7,7 @@
 
 struct QMTrackPiece;
 
-/// Takes what is selected to the clipboard or to a new document, and puts in what was taken.
+/// Copies or cuts the selection, to the clipboard or to a new document, and pastes.
 class QMClipboardCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMClipboardCommands)
 public:

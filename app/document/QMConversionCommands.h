@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Gives the current track other channels.
+/// Changes the channels of the current track: converts it to mono or stereo, or splits it.
 class QMConversionCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMConversionCommands)
 public:

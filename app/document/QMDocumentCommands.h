@@ -4,7 +4,7 @@
 
 class QMSoundDocument;
 
-/// Some of the commands of a sound document, which asks one of these after the other.
+/// A group of commands of a sound document. The document asks its groups one after the other.
 class QMDocumentCommands : public platform::CommandTarget {
 public:
     explicit QMDocumentCommands(QMSoundDocument &document) : _document(document) {}
@@ -13,11 +13,11 @@ public:
     platform::CommandTarget *nextTarget() const override {
         return _next ? _next : platform::CommandTarget::nextTarget();
     }
-    /// Unless told otherwise, the current track has to have some sound.
+    /// Returns whether the command can be done now. By default, the current track has to have some sound.
     bool validate(platform::CommandItem &item) override;
-    /// On something that will change the document, so that it counts as edited already.
+    /// Returns whether work that will change the document is going on. The document then counts as edited.
     virtual bool isWorking() const { return false; }
-    /// Ends that, as Document's.
+    /// Ends that work, as Document::finishWork does.
     virtual void finishWork(const std::function<void(bool)> &finished) { finished(true); }
 
 protected:

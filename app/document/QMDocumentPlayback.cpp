@@ -76,7 +76,7 @@ QMSoundSelection QMDocumentPlayback::selection() const {
     return selectionIn(_document.indexOf(heard) >= 0 ? heard : _document.currentTrack());
 }
 
-/// Where the play head is put by what is selected, and where it returns to from the end.
+/// Returns the position to which a new selection moves the play head, and to which it returns from the end.
 int64_t QMDocumentPlayback::home() const {
     const QMSoundSelection selection = this->selection();
     const UserDefaults &defaults = UserDefaults::standard();
@@ -85,7 +85,8 @@ int64_t QMDocumentPlayback::home() const {
     return fromStart ? 0 : std::clamp<int64_t>(selection.start(), 0, _document.length());
 }
 
-/// The play head may have been put before the insertion point. At the very end it begins anew.
+/// Returns the range to play. It begins earlier if the play head was put before the insertion point. From the
+/// very end, playback starts again at 0.
 QMSoundSelection QMDocumentPlayback::range() const {
     const int64_t length = _document.length();
     const QMSoundSelection selection = this->selection();
@@ -116,7 +117,7 @@ void QMDocumentPlayback::start(const Tracks &tracks, const QMSoundSelection &ran
 }
 
 void QMDocumentPlayback::play() {
-    stopPlay(); // what counts is selected in the current track
+    stopPlay(); // from now on, the selection of the current track counts
     start(_document.tracks(), range(), position());
 }
 
@@ -130,7 +131,7 @@ void QMDocumentPlayback::stop() { _player->stop(); }
 
 void QMDocumentPlayback::togglePause() { isPlaying() ? stop() : play(); }
 
-/// While it is stopped, to the insertion point first, and then to the beginning.
+/// Without playback, goes back to the insertion point first, and then to the beginning.
 void QMDocumentPlayback::fastRewind() {
     if (isPlaying())
         _controller.fastRewind();
@@ -141,13 +142,13 @@ void QMDocumentPlayback::fastRewind() {
 void QMDocumentPlayback::toggleLoopPlayback() {
     QVariantMap metadata = _document.metadata();
     metadata["QMLoopPlayback"] = !loops();
-    _document.setMetadata(metadata); // which followDocument hears of
+    _document.setMetadata(metadata); // followDocument hears of this
 }
 
 void QMDocumentPlayback::insertionToPlayHead() {
     const auto track = _document.currentTrack();
     int64_t place = position() - track->offset();
-    if (isPlaying()) // who presses a key has heard it already
+    if (isPlaying()) // the user heard the place a moment before pressing the key
         place -= int64_t(0.06 * track->sound()->quality().rate());
     track->sound()->setSelection({place, place});
 }
@@ -171,8 +172,8 @@ void QMDocumentPlayback::followDocument() {
         goOn();
 }
 
-/// With what was edited, to the end of what is selected now. If the play head is past that, to the end of the
-/// document. Only a loop takes it along.
+/// Continues the playback after an edit or a new selection, up to the end of the selection, or to the end of
+/// the document if the play head is past that. The play head moves into the selection only in a loop.
 void QMDocumentPlayback::goOn() {
     const QMSoundSelection range = this->range();
     if (loops() && !selection().isEmpty())
@@ -188,7 +189,7 @@ void QMDocumentPlayback::followSelection() {
     followCurrentTrack();
 }
 
-/// The play head stays, so that the user can mend what he has heard in any track.
+/// Leaves a running play head alone, so that the user can edit any track while listening.
 void QMDocumentPlayback::followCurrentTrack() {
     if (isPlaying())
         return;
@@ -198,7 +199,7 @@ void QMDocumentPlayback::followCurrentTrack() {
 
 void QMDocumentPlayback::startSelecting(const platform::Notice &) { ++_selecting; }
 
-/// A click where the insertion point was already brings the play head back, too.
+/// Also brings the play head back after a click at the insertion point, which doesn't change the selection.
 void QMDocumentPlayback::stopSelecting(const platform::Notice &notice) {
     _selecting = std::max(0, _selecting - 1);
     const auto track = _document.currentTrack();

@@ -11,29 +11,30 @@
 class QMLocalStreamer;
 class QMTrack;
 
-/// Plays a document from the play head on: what is selected, or to the end, as the user wants
+/// Plays a document from the play head on: the selection, or everything to the end, as the user prefers
 /// ("QMFullSelectionPlayback", "QMEmptySelectionPlayback"). While nothing plays, the play head follows the
-/// insertion point. Edits and other selections are heard while it plays, without a jump.
+/// insertion point. Edits and new selections are heard during playback, without a jump.
 class QMDocumentPlayback : public QObject, public QMDocumentCommands, private QMPlaybackDelegate {
     Q_OBJECT
 public:
     explicit QMDocumentPlayback(QMSoundDocument &document);
     ~QMDocumentPlayback() override;
 
-    /// The transport: where the play head is, how loud and how fast it plays.
+    /// Returns the transport, which has the position of the play head, the volume and the speed.
     QMPlaybackController &controller() { return _controller; }
     const std::shared_ptr<QMMixerPlayer> &player() const { return _player; }
     bool isPlaying() const { return _controller.isPlaying(); }
     int64_t position() const { return _controller.playerPos(); }
 
     void play();
-    /// Only the current track, with its selected channels, from its insertion point on.
+    /// Plays only the current track, in its selected channels, from its insertion point on.
     void playFromCurrent();
     void stop();
 
-    /// What is played now, or would be.
+    /// Returns the range that is played, or that would be played now.
     QMSoundSelection range() const;
-    bool isSelecting() const { return _selecting > 0; } ///< the user is about to, in any document
+    /// Whether the user is selecting with the mouse, in any document.
+    bool isSelecting() const { return _selecting > 0; }
 
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
@@ -53,7 +54,8 @@ private:
     void start(const Tracks &tracks, const QMSoundSelection &range, int64_t position);
     void setRange(const QMSoundSelection &range);
     bool loops() const;
-    QMSoundSelection selection() const; ///< in the track that is heard, or the current one; on the timeline
+    /// On the timeline; of the track that is heard, or else of the current one.
+    QMSoundSelection selection() const;
     int64_t home() const;
 
     void followDocument();
@@ -65,10 +67,12 @@ private:
     void stopSelecting(const platform::Notice &);
 
     const std::shared_ptr<QMMixerPlayer> _player;
-    const std::shared_ptr<QMLocalStreamer> _streamer; ///< an input for as long as the document has sound
+    /// Makes the document an input for others while it has any sound.
+    const std::shared_ptr<QMLocalStreamer> _streamer;
     QMPlaybackController _controller;
-    bool _playsCurrent = false; ///< since playFromCurrent
-    /// Whose selection is played: the track that was current at the start, or where the user selected since.
+    bool _playsCurrent = false; ///< whether playFromCurrent started the playback
+    /// The track whose selection is played: the one that was current at the start, or in which the user has
+    /// selected since.
     std::weak_ptr<QMTrack> _heard;
     int _selecting = 0;
 };

@@ -21,7 +21,7 @@ void QMGoToCommands::goTo() {
                 [](const QMSoundSelection &, int64_t place) { return QMSoundSelection(place, place); });
 }
 
-/// The end that is nearer moves.
+/// Moves the end of the selection that is nearer to the place.
 void QMGoToCommands::extendTo() {
     askForPlace(tr("Extend To"), [](const QMSoundSelection &before, int64_t place) {
         return place <= before.center() ? QMSoundSelection(place, before.end())
@@ -29,7 +29,8 @@ void QMGoToCommands::extendTo() {
     });
 }
 
-/// The place is on the timeline, of the sound that was in front when the dialog opened, whatever is by now.
+/// Asks for a place on the timeline. It applies to the sound that was current when the dialog opened, even if
+/// another one is by now.
 void QMGoToCommands::askForPlace(const QString &title,
                                  QMSoundSelection (*selected)(const QMSoundSelection &, int64_t)) {
     const auto sound = _document.currentTrack()->sound();

@@ -5,7 +5,7 @@
 
 #include <QCoreApplication>
 
-/// Takes the insertion point, or an end of what is selected, to a place that the user types.
+/// Moves the insertion point, or an end of the selection, to a position that the user types.
 class QMGoToCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMGoToCommands)
 public:

@@ -33,10 +33,10 @@ QMMetadataController::QMMetadataController(const QMSoundDocument &document) :
     bindTo(&_settings);
 }
 
-/// What can't be changed here.
+/// Shows the facts about the file, which can't be changed.
 void QMMetadataController::showFacts(const QMSoundDocument &document) {
     const qint64 size = _before["QMFilesize"].toLongLong();
-    const int bitRate = _before["QMBitrate"].toInt(); // of some formats a text
+    const int bitRate = _before["QMBitrate"].toInt(); // some formats store it as text
     const QString length =
         QMSoundUnitManager::stringForLength(document.length(), document.rate(), double(document.beats()));
     const std::pair<QString, QString> facts[] = {
@@ -59,7 +59,7 @@ void QMMetadataController::showFacts(const QMSoundDocument &document) {
     }
 }
 
-/// Numbers are shown as text, and count as changed only when that reads otherwise.
+/// Returns the tags that the user changed. Numbers are compared as text, as they are shown.
 QVariantMap QMMetadataController::changes() const {
     QVariantMap changes;
     const QVariantMap &entered = _settings.values();
@@ -83,7 +83,8 @@ void QMMetadataController::runMetadata(const std::shared_ptr<QMSoundDocument> &d
     auto *dialog = new QMMetadataController(*document);
     dialog->runModalWithParent(
         document->window(), [dialog, document = QPointer(document.get())](Answer answer) {
-            if (answer == OK && document) // a save may have changed other tags meanwhile
+            // Changes only these tags, because a save may have changed others meanwhile.
+            if (answer == OK && document)
                 document->setUndoMetadata(withChanges(document->metadata(), dialog->changes()));
         });
 }

@@ -6,8 +6,8 @@
 class ArtworkView;
 class QMSoundDocument;
 
-/// The sheet with the tags of a document and what is known of its file. Only the tags that the user changes
-/// are touched, in one undo step.
+/// The sheet with the tags of a document and the facts about its file. It changes only the tags that the user
+/// edited, in one undo step.
 class QMMetadataController : public QMGenericModalController {
     Q_OBJECT
 public:

@@ -45,8 +45,8 @@ bool QMMixdownCommands::validate(platform::CommandItem &item) {
 
 static int channelsOf(const QMTrack &track) { return track.sound()->quality().channels(); }
 
-/// The current track and a neighbour, in their order: the one below, unless only the one above has as many
-/// channels.
+/// Returns the current track and a neighbour, in the order of the document. The neighbour is the track below,
+/// unless only the one above has the same number of channels.
 Tracks QMMixdownCommands::tracksToMerge() const {
     const Tracks &tracks = _document.tracks();
     const auto current = _document.currentTrack();
@@ -64,7 +64,7 @@ Tracks QMMixdownCommands::tracksToMerge() const {
 void QMMixdownCommands::mergeTrack() {
     const auto merge = [=, this, tracks = tracksToMerge()](const auto &master, const auto &,
                                                            QMProcessing &task) {
-        // An edit that this one waited for may have replaced the neighbour.
+        // An edit that ran before this one may have replaced the neighbour.
         if (platform::inMain([&] {
                 return std::ranges::any_of(tracks,
                                            [&](const auto &track) { return _document.indexOf(track) < 0; });

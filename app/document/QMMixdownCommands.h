@@ -5,7 +5,7 @@
 
 #include <QCoreApplication>
 
-/// Makes one sound of what several tracks play, or of one track with its envelopes and effects.
+/// Mixes several tracks into one sound, or renders one track with its envelopes and effects.
 class QMMixdownCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMMixdownCommands)
 public:
@@ -23,7 +23,7 @@ private:
     void clearEnvelope();
 
     QMSoundDocument::Tracks tracksToMerge() const;
-    /// Answers the document that has the mix now.
+    /// Returns the document that has the mix now.
     using Use = std::function<QMSoundDocument *(const std::shared_ptr<QMTrack> &)>;
     void bounceDocument(const Use &use);
 };

@@ -11,7 +11,8 @@
 #include <QCoreApplication>
 #include <cmath>
 
-/// The frames from a place on that a piece of that length lies over: none in a gap.
+/// Returns the existing frames that a piece of this length covers when it begins at the selection's start.
+/// Returns none in a gap.
 static QMSoundSelection rangeUnder(const QMTrackContent &content, const QMSoundSelection &selection,
                                    int64_t length) {
     const int64_t start = selection.start();
@@ -20,7 +21,7 @@ static QMSoundSelection rangeUnder(const QMTrackContent &content, const QMSoundS
     return {start, end, selection.mask()};
 }
 
-/// At that level, and at another one outside, to which it fades.
+/// Returns the sound at one level, with fades at both ends from and to the level outside.
 static QMMixerSource::Input faded(const std::shared_ptr<QMAudioSource> &source, int64_t length, int64_t in,
                                   int64_t out, double level, double levelOutside) {
     const auto fading = std::make_shared<QMFadingsEffect>(QMFadingsEffect::Linear);
@@ -50,7 +51,7 @@ platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &wanted
     const bool ducks = settings["duck"].toBool();
     const double gain = ducks ? std::pow(10, settings["duckingAmount"].toDouble() / 20) : 1;
     const auto fade = int64_t(settings["duckingDuration"].toDouble() * quality.rate() / 1000);
-    // A sound that was cut fades over as many frames as it would if it were pasted.
+    // A fade that doesn't change the level lasts as long as the one of a normal paste.
     const auto over = [&](int64_t margin) { return ducks ? fade : 2 * margin; };
     const auto mix = std::make_shared<QMMixerSource>(
         quality.nativeFormat(),
@@ -61,7 +62,7 @@ platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &wanted
     if (!mixed)
         return mixed.error();
 
-    // Both ends go on as they were, or lie where nothing is.
+    // Both ends continue the sound beside them, unless they are the end of a clip.
     const int64_t start = range.start(), end = range.end();
     const QMTrackPiece result{(*mixed)->data(), 0, 0,
                               content.posInGap(start) || content.withoutSplits().clipStart(start) == start,

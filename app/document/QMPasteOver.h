@@ -8,8 +8,8 @@ class QMSoundSelection;
 class QMTrack;
 struct QMTrackPiece;
 
-/// Asks how to paste over: "duck" makes what is there quieter, by "duckingAmount" decibels, and fades over
-/// "duckingDuration" milliseconds at both ends.
+/// Asks how to paste over existing sound: "duck" makes that sound quieter by "duckingAmount" decibels, and
+/// fades over "duckingDuration" milliseconds at both ends.
 class QMPasteOverController : public QMSettingsDialog {
 public:
     QMPasteOverController() :
@@ -17,7 +17,7 @@ public:
                          {{"duck", false}, {"duckingAmount", -10.0}, {"duckingDuration", 100.0}}) {}
 };
 
-/// Mixes a piece with what a track has from the start of the range on, in its channels. Where the clip ends
-/// before the piece does, it grows.
+/// Mixes a piece with the sound of a track, from the start of the selection on and in the selected channels.
+/// A clip that ends before the piece does becomes longer.
 platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &selection,
                                   const QMTrackPiece &piece, const QVariantMap &settings, QMProcessing &task);

@@ -8,7 +8,7 @@
 
 class QMMixerPlayer;
 
-/// Hears when the play head begins to run, and when it has come to rest.
+/// Is told when the play head begins to move, and when it has stopped.
 class QMPlaybackDelegate {
 public:
     virtual ~QMPlaybackDelegate() = default;
@@ -16,26 +16,27 @@ public:
     virtual void stopPlay() = 0;
 };
 
-/// The transport of a window: what plays, how loud and how fast, and where the play head is. It follows its
-/// player, whoever starts or stops it. Positions count frames of the player's timeline. The main thread's.
+/// The transport of a window: volume, speed and the position of the play head. It follows its player, no
+/// matter who starts or stops that. Positions count frames of the player's timeline. Use it on the main
+/// thread.
 class QMPlaybackController : public QObject {
     Q_OBJECT
 public:
     QMPlaybackController();
 
-    void setDelegate(QMPlaybackDelegate *delegate) { _delegate = delegate; } ///< null: nobody
+    void setDelegate(QMPlaybackDelegate *delegate) { _delegate = delegate; } ///< null removes the delegate
 
     const std::shared_ptr<QMMixerPlayer> &player() const { return _player; }
-    /// Stops the previous one. The new one takes over volume and speed.
+    /// Stops the previous player. The new one takes over its volume and speed.
     void setPlayer(const std::shared_ptr<QMMixerPlayer> &player);
     bool isPlaying() const;
 
-    /// What one hears, or what will be heard next. From the end of the range the play head returns to the
-    /// first position.
+    /// Returns the position that is heard, or from which the playback will start. At the end of the range,
+    /// the play head returns to the first position.
     int64_t playerPos() const { return _playerPos; }
-    void setPlayerPos(int64_t position); ///< the player jumps there
+    void setPlayerPos(int64_t position); ///< also moves the player there
 
-    // What the player was told to play.
+    // The range that the player plays:
     int64_t firstPos() const { return _firstPos; }
     void setFirstPos(int64_t position) { _firstPos = position; }
     int64_t lastPos() const { return _lastPos; }
@@ -49,26 +50,27 @@ public:
     void setPlayerSpeed(float speed);
 
     void setRate(double rate);  ///< of the timeline
-    void setBeats(float beats); ///< a minute
+    void setBeats(float beats); ///< per minute
 
-    /// Skip while it plays, as often as they are called within reason. Rewinding a stopped one leads to 0.
+    /// Skip during playback. Calls that follow each other too quickly are ignored. Without playback,
+    /// rewinding leads to 0.
     void fastForward();
     void fastRewind();
 
-    // For buttons and read-outs.
-    QString playName() const; ///< what a click on the play button does
+    // For buttons and read-outs:
+    QString playName() const; ///< the name for the action of the play button
     QIcon playImage() const;
-    /// The play head's position in the user's unit, or with a minus what remains from there, as the user
-    /// wants ("QMRemainDisplay").
+    /// Returns the position of the play head in the user's unit or, if the user prefers that
+    /// ("QMRemainDisplay"), the remaining time with a minus.
     QString positionText() const;
     void toggleRemainDisplay();
 
 Q_SIGNALS:
-    void playerPosChanged(); ///< no more often than the screen shows it
+    void playerPosChanged(); ///< at most as often as the screen is refreshed
     void positionTextChanged();
     void playerVolumeChanged();
     void playerSpeedChanged();
-    void playingChanged(); ///< and with it playName and playImage
+    void playingChanged(); ///< also means that playName and playImage have changed
 
 private:
     void playerStarted(const platform::Notice &);
@@ -81,7 +83,7 @@ private:
     QMPlaybackDelegate *_delegate = nullptr;
     std::shared_ptr<QMMixerPlayer> _player;
     QTimer _timer;         ///< runs while the player plays
-    int64_t _lastSkip = 0; ///< microseconds since the machine was started
+    int64_t _lastSkip = 0; ///< in microseconds since the machine was started
     int64_t _playerPos = 0;
     int64_t _firstPos = 0;
     int64_t _lastPos = 0;

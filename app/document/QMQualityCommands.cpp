@@ -13,7 +13,8 @@ static void finish(QMSoundDocument &document, const QMTracks &tracks, const Qual
         return document.setBits(change.depth);
     const double growth = change.growth(document.rate());
     const auto markers = QMMarkerList::scaledMarkers(document.markers()->markers(), growth);
-    for (size_t i = 0; i < tracks.size(); i++) // the user may have selected something since they were made
+    // The user may have selected something since the tracks were made.
+    for (size_t i = 0; i < tracks.size(); i++)
         if (const auto &before = document.tracks()[i]; tracks[i] != before)
             selectAsIn(*before->sound(), *tracks[i]->sound(),
                        change.growth(before->sound()->quality().rate()));
@@ -31,7 +32,8 @@ static platform::Result<> apply(QMSoundDocument &document, const QualityChange &
         const auto changed = withQuality(tracks, change, task);
         if (!changed)
             return changed.error();
-        // What the user changed meanwhile, such as a volume, would be lost: it goes through this, too.
+        // Something that the user changed meanwhile, such as a volume, would be lost. So the tracks are
+        // converted again.
         finished = platform::inMain([&] {
             const bool isSame = document.state() == state && document.tracks() == tracks;
             if (isSame)

@@ -55,7 +55,7 @@ void QMReadingQueue::startNext() {
         _timer.stop();
 }
 
-/// Drops what was cancelled, and shows the next ones in line when the user wonders.
+/// Drops cancelled files, and shows the tasks of files that have been waiting for a while.
 void QMReadingQueue::lookAtWaiting() {
     const auto isCancelled = [](const Waiting &each) { return each.task->cancelled(); };
     const auto rest = std::ranges::stable_partition(_waiting, std::not_fn(isCancelled)).begin();

@@ -9,13 +9,13 @@
 
 class QMTaskController;
 
-/// Reads files: as many at once as there are cores, so that hundreds may be opened together, and from a disk
-/// that can be taken out one after the other. No thread waits for its turn. The main thread's.
+/// Limits how many files are read at once, so that hundreds can be opened together: as many as there are
+/// cores, but only one from a removable disk. No thread waits for its turn. Use it on the main thread.
 class QMReadingQueue {
 public:
     static QMReadingQueue &shared();
 
-    /// The file is read on a worker, unless its task is cancelled before its turn comes.
+    /// Calls `read` on a worker when it is the file's turn, or `cancelled` if the task was cancelled before.
     void add(const QString &path, const std::shared_ptr<QMTaskController> &task, const platform::Job &read,
              const platform::Job &cancelled);
 
@@ -34,6 +34,6 @@ private:
 
     std::deque<Waiting> _waiting;
     int _running = 0;
-    int _most = 1; ///< at once, as the first of them wants it
-    QTimer _timer; ///< while something waits
+    int _most = 1; ///< how many files may be read at once, as decided by the first one
+    QTimer _timer; ///< runs while files are waiting
 };

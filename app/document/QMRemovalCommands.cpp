@@ -36,7 +36,7 @@ void QMRemovalCommands::silence() {
     _document.editAtOnce(_document.currentTrack(), tr("Generate Silence"), edit);
 }
 
-/// The same stretch of time goes everywhere, so that the tracks stay in step.
+/// Deletes the same stretch of time from all tracks, so that they stay in step.
 void QMRemovalCommands::deleteAll() {
     const auto current = _document.currentTrack();
     const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &) {
@@ -51,7 +51,7 @@ void QMRemovalCommands::deleteAll() {
     _document.editAtOnce(current, tr("Delete all tracks"), edit);
 }
 
-/// Other clips stay.
+/// Removes everything outside the range from its clip, and leaves other clips alone.
 static void cropClip(QMTrack &track, const QMSoundSelection &range) {
     const auto sound = track.sound();
     const QMSoundSelection kept = range.within(sound->length());

@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Removes what is selected, or what is not.
+/// Removes the selection, or everything outside it.
 class QMRemovalCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMRemovalCommands)
 public:

@@ -81,7 +81,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::withTrack(const QMTrack &track
 
 std::shared_ptr<QMPlayer> QMSoundDocument::player() const { return _playback->player(); }
 
-/// As long as it holds nothing, nothing can be lost.
+/// An empty document doesn't count as edited, since nothing can be lost.
 bool QMSoundDocument::isEdited() const {
     const bool isBlank =
         _createdEmpty && length() == 0 && _markers->markers().empty() && _metadata == _firstMetadata;
@@ -111,7 +111,7 @@ void QMSoundDocument::close() {
 
 void QMSoundDocument::finishWork(const Answer &finished) { finishWork(0, finished); }
 
-/// Those of its commands one after the other, as long as they agree.
+/// Finishes the work of all commands, one after the other, until one of them refuses.
 void QMSoundDocument::finishWork(size_t next, const Answer &finished) {
     if (next == _commands.size())
         return finished(true);
@@ -158,7 +158,7 @@ void QMSoundDocument::attach(const std::shared_ptr<QMTrack> &track, int index) {
     announceChange();
 }
 
-/// Answers where it was.
+/// Returns the index that the track had.
 int QMSoundDocument::detach(const std::shared_ptr<QMTrack> &track) {
     const int index = indexOf(track);
     _tracks.erase(_tracks.begin() + index);
@@ -217,7 +217,7 @@ void QMSoundDocument::replaceTracks(const Tracks &old, const Tracks &tracks, con
         index = std::min(index, detach(track));
     for (const auto &track : tracks)
         attach(track, index++);
-    // One with another rate has been given its own by who converted it, and those that come back have theirs.
+    // A converted track has a selection from the conversion, and one that undo brings back has its own.
     const bool isNew = !_undoManager->isUndoing() && !_undoManager->isRedoing();
     const auto selectSame = [isNew](const QMSound &before, QMSound &sound) {
         const QMSoundSelection selection = before.safeSelection();
@@ -265,7 +265,7 @@ void QMSoundDocument::copyTrack(const std::shared_ptr<QMTrack> &track, int index
     });
 }
 
-// --- What follows from the tracks
+// --- Changes of tracks
 
 int64_t QMSoundDocument::length() const { return timelineLength(_tracks); }
 
@@ -273,13 +273,14 @@ void QMSoundDocument::followSound(const Notice &) { announceChange(); }
 
 void QMSoundDocument::followSelection(const Notice &) { Q_EMIT selectionChanged(); }
 
-/// The markers stay with the sound they are at.
+/// Moves the markers along with the sound on which they stand.
 void QMSoundDocument::followSwap(const Notice &notice) {
     if (notice.object != markerTrack(_tracks, notice.object))
         return;
     const auto edit = notice.details.value<QMTrackEdit>();
     if (!edit.swaps.front().inAllTracks)
-        edit.moveMarkers(*_markers, _tracks.size() > 1); // what lies in a range may belong to another track
+        // Markers in the edited range may belong to another track.
+        edit.moveMarkers(*_markers, _tracks.size() > 1);
     for (const QMTrackSwap &swap : edit.swaps) {
         if (swap.range.start() == 0 && !swap.wasEmpty && !swap.sameSound &&
             _metadata.contains("QMTimeReference"))
@@ -289,14 +290,14 @@ void QMSoundDocument::followSwap(const Notice &notice) {
     }
 }
 
-/// What the metadata says of the sound, and changes with it.
+/// Sets metadata that describes the sound, and that therefore belongs to the undo step of an edit.
 void QMSoundDocument::setFacts(const QVariantMap &metadata) {
     _undoManager->addForMetadata(
         [this, back = changesBetween(metadata, _metadata)] { setFacts(withChanges(_metadata, back)); });
     _metadata = metadata;
 }
 
-/// When the sound began, in seconds after midnight.
+/// Moves the time at which the sound began, in seconds after midnight.
 void QMSoundDocument::moveTimeReference(double seconds) {
     _metadata["QMTimeReference"] = _metadata["QMTimeReference"].toDouble() + seconds;
     _undoManager->addForMetadata([this, seconds] { moveTimeReference(-seconds); });
@@ -311,7 +312,7 @@ void QMSoundDocument::followSettings(const Notice &notice) {
         announceChange();
 }
 
-/// Once for all that changes until the main thread is free again.
+/// Emits the signals once for all changes until the main thread is free again.
 void QMSoundDocument::announceChange() {
     if (std::exchange(_willAnnounce, true))
         return;
@@ -324,7 +325,7 @@ void QMSoundDocument::announceChange() {
     });
 }
 
-// --- What it says of itself
+// --- Properties
 
 double QMSoundDocument::rate() const {
     return _tracks.empty() ? 44100 : _tracks.back()->sound()->quality().rate();
@@ -344,7 +345,7 @@ void QMSoundDocument::setBits(int bits) {
     announceChange();
 }
 
-/// "48.0", and more decimals only where the rate has them.
+/// Returns text like "24 Bit / 48.0 kHz", with more decimals only if the rate has them.
 QString QMSoundDocument::qualityText() const {
     const bool isShort = std::abs(std::remainder(rate(), 100)) < 0.5;
     const int decimals = isShort ? 1 : int(QLocale::FloatingPointShortest);
@@ -377,7 +378,7 @@ void QMSoundDocument::setMetadata(const QVariantMap &metadata) {
 void QMSoundDocument::setUndoMetadata(const QVariantMap &metadata) {
     if (metadata == _metadata)
         return;
-    // Only what is changed here: a save may change how formats write.
+    // Undoes only these changes, because a save may have changed the settings of formats.
     _undoManager->addForMetadata([this, back = changesBetween(metadata, _metadata)] {
         setUndoMetadata(withChanges(_metadata, back));
     });
@@ -421,7 +422,7 @@ void QMSoundDocument::workInBackground(const QString &taskName,
                                        const std::function<void(QMProcessing &)> &work) {
     const auto task = QMTaskController::taskWithName(taskName);
     task->showIn(window());
-    _accessController->joinLine(task); // so that edits keep their order
+    _accessController->joinLine(task); // keeps edits in their order
     platform::async([this, self = shared_from_this(), task, work, given = given()] {
         const auto ended = qScopeGuard([&] {
             task->stopTask();
@@ -446,7 +447,7 @@ void QMSoundDocument::tell(const platform::Result<> &done) {
 void QMSoundDocument::editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName,
                                        const Edit &edit, bool showsSelection) {
     workInBackground(taskName, [=, this, selection = track->sound()->saveSelection()](QMProcessing &task) {
-        // An edit that this one waited for may have replaced the track.
+        // An edit that ran before this one may have replaced the track.
         if (!platform::inMain([&] { return indexOf(track) >= 0; }))
             return;
         const QMSoundSelection range = track->sound()->startWork(selection);

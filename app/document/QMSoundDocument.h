@@ -29,10 +29,11 @@ class QMUndoManager;
 
 /// A sound of one or more tracks, with its markers and tags.
 ///
-/// Positions count frames of its timeline, on which each track begins at its offset; the earliest begins at
-/// 0. Commands work on the current track.
+/// Positions count frames of its timeline. Each track begins at its offset, and the earliest one at 0.
+/// Commands work on the current track.
 ///
-/// It knows no view. Its window follows the signals, which come once for all that changed in an event.
+/// The document knows no view. Its window follows the signals, each of which is emitted once for all changes
+/// of an event.
 class QMSoundDocument : public Document {
     Q_OBJECT
 public:
@@ -41,76 +42,81 @@ public:
     // --- Opening (Opening.cpp). Each document is in the list of open ones, and shows its window as soon as
     // it has its tracks.
 
-    /// Empty, of the quality that the user wants for new ones.
+    /// Opens an empty document, with the quality that the user chose for new ones.
     static std::shared_ptr<QMSoundDocument> newDocument();
     static std::shared_ptr<QMSoundDocument> newDocument(const QMSoundQuality &quality);
-    /// Reads in the background. Null: no format knows the file.
+    /// Opens a file, which is read in the background. Returns null if no format knows the file.
     static std::shared_ptr<QMSoundDocument> openFile(const QString &path);
-    /// The same as a new document, which has to be saved somewhere else.
+    /// Opens the content of a file as a new document, which has to be saved somewhere else.
     static std::shared_ptr<QMSoundDocument> openCopy(const QString &path);
-    /// Not saved yet.
+    /// Opens a document that isn't saved yet.
     static std::shared_ptr<QMSoundDocument> documentFromTracks(const Tracks &tracks, const QString &name = {},
                                                                const QVariantMap &metadata = {},
                                                                const QMMarkerList::Markers &markers = {});
-    /// The same. The bits are those that it shows and is saved with; 0: those of the sound.
+    /// Opens a document that isn't saved yet. It is shown and saved with this many bits, or with those of the
+    /// sound if `bits` is 0.
     static std::shared_ptr<QMSoundDocument> documentFromSound(const std::shared_ptr<QMSound> &sound,
                                                               const QString &name = {}, int bits = 0);
-    /// Reads the source in the background first. Nothing comes of one that fails or is cancelled.
+    /// Reads the source in the background, and then opens it as a document. Opens nothing if reading fails or
+    /// is cancelled.
     static void documentFromSource(const std::shared_ptr<QMAudioSource> &source,
                                    const QMSoundQuality &quality, const QString &name = {});
-    /// Tracks that are already in the file, or their mix.
+    /// Opens a document for tracks, or their mix, that are already stored in the file.
     static std::shared_ptr<QMSoundDocument> documentAtPath(const QString &path, const Tracks &tracks);
 
-    /// The one that the user works in, if it is a sound.
+    /// Returns the document that the user works in, or null if that isn't a sound document.
     static std::shared_ptr<QMSoundDocument> current();
-    /// The one that a track belongs to. Null: none that is open.
+    /// Returns the open document that a track belongs to, or null.
     static std::shared_ptr<QMSoundDocument> withTrack(const QMTrack &track);
-    bool isReady() const { return _ready; } ///< it has been read
+    bool isReady() const { return _ready; } ///< whether its file has been read
 
-    // --- Its tracks, in the order in which they are shown. Changes are undoable.
+    // --- Tracks, in the order in which they are shown. Changes are undoable.
 
     const Tracks &tracks() const { return _tracks; }
-    int indexOf(const std::shared_ptr<QMTrack> &track) const; ///< -1: none of its own
+    int indexOf(const std::shared_ptr<QMTrack> &track) const; ///< -1 for a track of another document
     std::shared_ptr<QMTrack> currentTrack() const override { return _currentTrack; }
     void setCurrentTrack(const std::shared_ptr<QMTrack> &track);
-    /// At the end. It is the current one, unless it comes late and the user has gone on elsewhere.
+    /// Adds a track at the end and makes it the current one, unless the user has meanwhile gone to another
+    /// track.
     void addTrack(const std::shared_ptr<QMTrack> &track);
     void addTrack(const std::shared_ptr<QMTrack> &track, int index);
-    /// Adds a copy in the background, converted to what this document has. The track may be another's.
+    /// Adds a copy in the background, converted to the document's quality. The track may belong to another
+    /// document.
     void copyTrack(const std::shared_ptr<QMTrack> &track, int index);
-    /// Without its last one the document closes.
+    /// Removes a track. Closes the document if that was the last one.
     void removeTrack(const std::shared_ptr<QMTrack> &track);
     void moveTrack(const std::shared_ptr<QMTrack> &track, int index);
     void shiftTrack(const std::shared_ptr<QMTrack> &track, int64_t frames); ///< on the timeline
-    /// What comes into the place of the current track is current, with the same selection.
+    /// Replaces some tracks by others. The one that replaces the current track becomes current, with the same
+    /// selection.
     void replaceTracks(const Tracks &old, const Tracks &tracks,
                        const QString &undoName = tr("Change Tracks"));
-    /// Replaces all, and the markers too.
+    /// Replaces all tracks and all markers.
     void setTracks(const Tracks &tracks, const QMMarkerList::Markers &markers, int bits);
 
-    /// They follow the edits of one track (markerTrack).
+    /// The markers follow the edits of one track (see markerTrack).
     const std::shared_ptr<QMMarkerList> &markers() const { return _markers; }
 
-    // --- Editing a track: what QMTrack and the effects offer, done as a command.
+    // --- Editing a track: runs functions of QMTrack and of effects as commands.
 
-    /// Runs an edit in the background, with access to the tracks and progress, as one undo step. The range is
-    /// what was selected when the command was given, moved along with the edits before it. What the edit
-    /// selects is shown, unless the user has selected something else by now. The document lives until it has
-    /// ended, and tells on its window what failed.
+    /// Runs an edit in the background, with access to the tracks and with progress, as one undo step. The
+    /// edit gets the range that was selected when the command was given, moved along with the edits before
+    /// it. What the edit selects is shown, unless the user has selected something else meanwhile. The
+    /// document lives until the edit has ended, and its window tells of a failure.
     class Edit;
     void editInBackground(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
                           bool showsSelection = false);
-    /// The same at once, for an edit that only moves references to samples. It goes to the background where
-    /// others work on the tracks, and where not all channels are selected, so that samples have to be copied.
+    /// Runs an edit that only moves references to samples, without leaving the main thread. It still goes to
+    /// the background while others work on the tracks, and if only some channels are selected, because then
+    /// samples have to be copied.
     void editAtOnce(const std::shared_ptr<QMTrack> &track, const QString &taskName, const Edit &edit,
                     bool showsSelection = false);
-    /// Shows a dialog on the document's window. The function is called after OK, if the document is still
-    /// open.
+    /// Shows a dialog on the document's window. Calls the function after OK, if the document is still open.
     using Answered = std::function<void(QMSoundDocument &document, const QVariantMap &settings)>;
     void ask(QMSettingsDialog *dialog, const Answered &answered);
 
     const std::shared_ptr<QMUndoManager> &undoManager() const { return _undoManager; }
-    /// Whoever works on the tracks in the background asks it for access.
+    /// Grants access to the tracks to whoever works on them in the background.
     const std::shared_ptr<QMAccessController> &accessController() const { return _accessController; }
 
     // --- Playing
@@ -118,53 +124,53 @@ public:
     QMDocumentPlayback &playback() const { return *_playback; }
     std::shared_ptr<QMPlayer> player() const override;
 
-    // --- What it says of itself
+    // --- Properties
 
     int64_t length() const;
     double rate() const;
-    int bytes() const;      ///< of a sample in its tracks
-    int bits() const;       ///< that are shown and saved
+    int bytes() const;      ///< of each sample in the tracks
+    int bits() const;       ///< the depth that is shown and saved
     void setBits(int bits); ///< undoable
     QString qualityText() const;
-    float beats() const; ///< a minute
+    float beats() const; ///< per minute
     void setBeats(float beats);
     const QVariantMap &metadata() const { return _metadata; }
     void setMetadata(const QVariantMap &metadata);     ///< can't be undone
-    void setUndoMetadata(const QVariantMap &metadata); ///< can be
+    void setUndoMetadata(const QVariantMap &metadata); ///< undoable
 
     // --- Saving (Saving.cpp) and closing
 
-    /// What it is saved in. Null: its format can't be written.
+    /// The format in which the document is saved, or null if its file's format can't be written.
     const std::shared_ptr<const QMSoundFormat> &format() const { return _format; }
     void setFormat(const std::shared_ptr<const QMSoundFormat> &format) { _format = format; }
-    /// Takes over the format and the changes once the document is saved, unless that was a copy.
+    /// Saves the document. Unless that was a copy, the document then takes over the format and the changes.
     void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
     SoundContents contents() const;
-    /// Makes something else than its file, in the background and of a copy, once the edits at work are done.
-    /// That may have one track only. Ends the task.
+    /// Exports a copy of the document in the background, once running edits have finished. With `only`, the
+    /// copy has just this track. Ends the task.
     using Export = std::function<platform::Result<>(const SoundContents &)>;
     void exportCopy(const std::shared_ptr<QMTaskController> &task, const Export &write,
                     const std::shared_ptr<QMTrack> &only = nullptr);
-    /// Waits for the user to say whether a new file may take its place although its sound had to be cut off
-    /// by so many decibels. A worker's.
+    /// Asks the user whether the new file may replace the old one although its sound was cut off by this many
+    /// decibels. Called on a worker, which waits for the answer.
     bool askToCutOff(double decibels);
-    /// Tells of sound that had to be cut off. The peak is its highest level; 1 is the most that samples hold.
-    /// No: there is none.
+    /// Tells the user if sound had to be cut off. The peak is its highest level; samples hold at most 1.
+    /// Returns false if nothing audible was cut off.
     bool tellIfTooLoud(float peak);
     bool isEdited() const override;
     bool isUntouched() const override;
     void close() override;
 
-    // --- What features add when they are loaded
+    // --- Extension points for features, used when they are loaded
 
-    /// Their commands, which are QMDocumentCommands: each document made from now on has one of these objects.
-    /// A second time changes nothing.
+    /// Adds a class of QMDocumentCommands. Each document made from now on has an object of it. Calling this a
+    /// second time changes nothing.
     template <class Commands> static void addCommands() {
         [[maybe_unused]] static const bool added =
             addCommands([](QMSoundDocument &document) { return std::make_unique<Commands>(document); });
     }
     platform::CommandTarget *nextTarget() const override;
-    /// What makes the windows of documents. Until a feature sets it they have none.
+    /// Makes the windows of documents. Until a feature sets it, documents have none.
     using WindowMaker = std::function<QWidget *(const std::shared_ptr<QMSoundDocument> &)>;
     static void setWindowMaker(const WindowMaker &maker);
 
@@ -174,11 +180,11 @@ Q_SIGNALS:
     void trackMoved(const std::shared_ptr<QMTrack> &track, int index);
     void currentTrackChanged();
     void selectionChanged();
-    /// Length, quality, tempo or tags.
+    /// Emitted when length, quality, tempo or tags have changed.
     void changed();
-    /// Views bring what is selected in the current track into view.
+    /// Asks views to scroll to the selection of the current track.
     void selectionWanted();
-    void pasted(); ///< what is selected now
+    void pasted(); ///< the selection is the sound that was pasted
 
 protected:
     QWidget *makeWindow() override;
@@ -219,14 +225,16 @@ private:
     void attach(const std::shared_ptr<QMTrack> &track, int index);
     int detach(const std::shared_ptr<QMTrack> &track);
     void tell(const platform::Result<> &done);
-    /// With access to the tracks and progress, after all that was asked for before.
+    /// Runs work in the background, with access to the tracks and with progress, after all work that was
+    /// requested before.
     void workInBackground(const QString &taskName, const std::function<void(QMProcessing &)> &work);
-    /// What the user saw when giving a command.
+    /// The selections and the current track at the moment when the user gave a command.
     struct Given;
     std::shared_ptr<const Given> given() const;
     void startWork(const std::shared_ptr<const Given> &given);
     void stopWork();
-    /// Whether the user has gone on elsewhere since the command was given that is at work.
+    /// Returns whether the user has selected something else or changed the track since the running command
+    /// was given.
     bool isUserElsewhere() const;
     void registerUndo(const QString &name, const platform::Job &reverse);
     void followSound(const platform::Notice &notice);
@@ -239,25 +247,25 @@ private:
     void announceChange();
 
     // Saving
-    /// Another one for each state of all but markers and metadata.
+    /// Differs for each state of the document, apart from markers and metadata.
     using ContentNumber = std::pair<qint64, qint64>;
-    /// The file that holds the document's sound as it was at some number. Its format is where the
-    /// metadata comes from, too.
+    /// The file that holds the sound of the document, as it was at the content number. The metadata comes
+    /// from its format, too.
     struct OnDisk {
         FileState file;
         std::shared_ptr<const QMSoundFormat> format;
         ContentNumber contentNumber;
-        bool isMix = false; ///< of several tracks
+        bool isMix = false; ///< whether the file has a mix of several tracks
         SoundEncoding encoding = {};
     };
     struct Snapshot;
     ContentNumber contentNumber() const;
     QVariantMap metadataWithMarkers() const;
-    SoundEncoding encoding() const; ///< in which its format writes it
-    /// Lets the user choose a place and a format, which is the proposed one at first.
+    SoundEncoding encoding() const; ///< of the file that its format would write
+    /// Lets the user choose a place and a format. Proposes the given format.
     void askWhereToSave(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
                         const Answer &saved);
-    /// Returns what saves the document on a worker.
+    /// Returns the function that saves the document. A worker calls it.
     Writing savingAs(const QString &path, SaveKind kind, const SaveChoice &choice);
     platform::Result<> saveNow(const QString &path, SaveKind kind, const SaveChoice &choice);
     std::optional<Snapshot> takeSnapshot(const std::shared_ptr<QMTaskController> &task);
@@ -269,25 +277,26 @@ private:
     const std::shared_ptr<QMMarkerList> _markers;
     Tracks _tracks;
     std::shared_ptr<QMTrack> _currentTrack;
-    int64_t _trackChoices = 0;           ///< how often the user went to another track
-    std::shared_ptr<const Given> _given; ///< to the command that is at work in the background
+    int64_t _trackChoices = 0;           ///< counts how often the user went to another track
+    std::shared_ptr<const Given> _given; ///< for the command that is running in the background
     QVariantMap _metadata;
     std::shared_ptr<const QMSoundFormat> _format;
     OnDisk _onDisk;
     std::vector<std::unique_ptr<QMDocumentCommands>> _commands; ///< in the order in which they are asked
-    QMDocumentPlayback *_playback = nullptr;                    ///< one of them
-    std::shared_ptr<QMTaskController> _reading;                 ///< its file
+    QMDocumentPlayback *_playback = nullptr;                    ///< owned by _commands
+    std::shared_ptr<QMTaskController> _reading;                 ///< the task that reads its file
     bool _ready = false;
     bool _createdEmpty = false;
-    bool _isCopy = false;       ///< of a file that is not the document's
-    QVariantMap _firstMetadata; ///< that it began with
-    /// At which the sound is that of the file with which the metadata came. None: it never was.
+    bool _isCopy = false;       ///< the file that was opened doesn't belong to the document
+    QVariantMap _firstMetadata; ///< with which the document was opened
+    /// The content number at which the sound is the same as in the file from which the metadata came, if
+    /// there is one.
     std::optional<ContentNumber> _originalContent;
     qint64 _tempoChanges = 0;
     bool _willAnnounce = false;
 };
 
-/// Answers whether it went well, or nothing when it can't fail.
+/// An edit of a track. It returns a Result, or void if it can't fail.
 class QMSoundDocument::Edit
     : public std::function<platform::Result<>(const std::shared_ptr<QMTrack> &, const QMSoundSelection &range,
                                               QMProcessing &)> {

@@ -30,7 +30,7 @@ void QMSoundQualityController::hideRounding() {
         form()->findChild<QWidget *>(name)->hide();
 }
 
-/// A rate can be typed that no document can have.
+/// Rejects rates that the field accepts but documents don't support.
 bool QMSoundQualityController::validateDialog() {
     if (!QMSettingsDialog::validateDialog())
         return false;

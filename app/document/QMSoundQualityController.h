@@ -4,20 +4,22 @@
 
 /// Asks for the sample rate and the depth of a sound. Its settings are:
 ///
-///     rate        frames a second
-///     depth       bits
-///     resample    keep the samples and only play them at the new rate, faster or slower; files keep this
-///                 name, which sounds like the opposite
-///     quantize    round the samples to the depth
-///     dither      with noise in place of distortion
+///     rate        in frames per second
+///     depth       in bits
+///     resample    keeps the samples, so that the sound plays faster or slower at the new rate; the name
+///                 suggests the opposite, but stored settings have it
+///     quantize    rounds the samples to the depth
+///     dither      adds slight noise, which avoids distortion by rounding
 class QMSoundQualityController : public QMSettingsDialog {
 public:
     QMSoundQualityController();
     static QVariantMap defaults();
 
-    /// Shown, but not to be changed. Without it there is nothing to see of channels.
+    /// Shows the number of channels, which can't be changed here. Without this call, the dialog doesn't
+    /// mention channels.
     void setChannels(int channels);
-    /// For batches, whose files are rounded when they are written.
+    /// Hides the options for rounding. Batches need none, since their files are rounded when they are
+    /// written.
     void hideRounding();
 
 protected:

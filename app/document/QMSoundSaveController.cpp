@@ -21,7 +21,7 @@ QMSoundSaveController::QMSoundSaveController(const SoundContents &contents, QWid
     QFileDialog(window),
     _formats(QMSoundFormatManager::sharedInstance().allWritableFormats()),
     _contents(contents) {
-    setOption(DontUseNativeDialog); // it has no room for the accessory
+    setOption(DontUseNativeDialog); // the native dialog has no room for the accessory
     setAcceptMode(AcceptSave);
     _name = findChild<QLineEdit *>("fileNameEdit");
     connect(_name, &QLineEdit::textEdited, this, &QMSoundSaveController::dropOldExtension);
@@ -30,7 +30,7 @@ QMSoundSaveController::QMSoundSaveController(const SoundContents &contents, QWid
     connect(_name, &QLineEdit::textChanged, this, &QMSoundSaveController::showWhetherFaithful);
 }
 
-/// Takes the place of the dialog's own list of file types.
+/// Adds the controls for the format, which replace the dialog's own list of file types.
 void QMSoundSaveController::addAccessory() {
     auto *accessory = new QWidget(this);
     platform::loadForm("SaveSound", accessory);
@@ -68,7 +68,8 @@ void QMSoundSaveController::setFormat(const Format &format) {
     _formatsButton->setCurrentIndex(_formatsButton->findData(_format->formatName()));
     _settingsButton->setEnabled(_format->properties().hasSettings);
     const QString name = _name->text();
-    setNameFilter("*." + _format->validExtensions().join(" *.")); // which takes any dot for an extension
+    // Qt takes everything behind a dot for an extension.
+    setNameFilter("*." + _format->validExtensions().join(" *."));
     setName(name);
     showWhetherFaithful();
 }
@@ -87,19 +88,19 @@ void QMSoundSaveController::setName(const QString &name) {
     selectName();
 }
 
-/// What the user types takes the place of the name, not of its extension.
+/// Selects the name without its extension, so that typing replaces only the name.
 void QMSoundSaveController::selectName() {
     _name->setSelection(0, int(QFileInfo(_name->text()).completeBaseName().size()));
 }
 
-/// Who types an extension, too, doesn't want the one that was left behind the name.
+/// Removes the old extension behind the cursor if the user has typed one.
 void QMSoundSaveController::dropOldExtension(const QString &text) {
     const QString typed = text.left(_name->cursorPosition());
     if (formatOf(typed) && text == typed + '.' + QFileInfo(text).suffix())
         _name->setText(typed);
 }
 
-/// The format of an extension, which is the chosen one if it has that, too. Null: none has it.
+/// Returns the format with this extension, preferably the chosen one, or null if no format has it.
 QMSoundSaveController::Format QMSoundSaveController::formatOf(const QString &name) const {
     const QString extension = QFileInfo(name).suffix().toLower();
     const auto hasIt = [&](const Format &format) { return format->validExtensions().contains(extension); };
@@ -153,7 +154,7 @@ void QMSoundSaveController::showWarning() {
 }
 
 void QMSoundSaveController::accept() {
-    if (QFileInfo(directory(), _name->text()).isDir()) // there the user wants to look
+    if (QFileInfo(directory(), _name->text()).isDir()) // the user wants to open this folder
         return QFileDialog::accept();
     if (const Format typed = formatOf(_name->text()); typed && typed != _format)
         setFormat(typed);
@@ -162,7 +163,7 @@ void QMSoundSaveController::accept() {
 }
 
 void QMSoundSaveController::whenFaithful(const std::function<void()> &goOn) {
-    showWhetherFaithful(); // the folder may be another one
+    showWhetherFaithful(); // the answer depends on the folder
     if (_warnings.isEmpty() || !platform::UserDefaults::standard().boolean("QMCheckFaithfulness"))
         return goOn();
     const auto answered = [panel = QPointer(this), goOn](QMErrorPresenter::Answer answer) {

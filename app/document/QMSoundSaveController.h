@@ -15,34 +15,35 @@ class QLineEdit;
 class QMSoundFormat;
 class QMTrack;
 
-/// The panel in which the user chooses where to save sound, in which format, and how that writes. It warns of
-/// formats that can't keep everything.
+/// The panel in which the user chooses where and in which format to save sound, with the format's settings.
+/// It warns of formats that can't keep everything.
 class QMSoundSaveController : public QFileDialog {
     Q_DECLARE_TR_FUNCTIONS(QMSoundSaveController)
 public:
     using Format = std::shared_ptr<const QMSoundFormat>;
 
-    /// Begins with the format that the metadata came with; null: with the first one.
+    /// Proposes the format from which the metadata came, or the first one if there is none.
     QMSoundSaveController(const SoundContents &contents, QWidget *window);
 
     void setFormat(const Format &format);
-    /// Proposes a name, which gets the extension of the format.
+    /// Proposes a name, to which the format's extension is added.
     void setName(const QString &name);
 
     const Format &format() const { return _format; }
-    /// Of the metadata, in the format's settings (Changes.h).
+    /// Returns the changes of the metadata that the user made in the format's settings (see Changes.h).
     QVariantMap changes() const;
 
     void accept() override;
 
-    /// A sentence as it is, several as a list.
+    /// Returns a single warning as it is, and several as a list.
     static QString warningStringForWarnings(const QStringList &warnings);
 
 protected:
     void showEvent(QShowEvent *event) override;
-    /// Goes on at once, or when the user doesn't mind what the format can't keep.
+    /// Calls `goOn` if the format keeps everything, or once the user accepts the loss.
     void whenFaithful(const std::function<void()> &goOn);
-    /// Of what the user typed: with an extension of the format, in place of another format's.
+    /// Returns the file's name for what the user typed: with an extension of the format, which replaces that
+    /// of another format.
     virtual QString fileName(const QString &typed) const;
 
 private:
@@ -59,7 +60,7 @@ private:
     const SoundContents _contents;
     std::map<Format, QVariantMap> _changes;
     Format _format;
-    QStringList _warnings; ///< what the file would lack
+    QStringList _warnings; ///< what the file would lose
     QLineEdit *_name = nullptr;
     QComboBox *_formatsButton = nullptr;
     QWidget *_settingsButton = nullptr;

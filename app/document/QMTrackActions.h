@@ -4,9 +4,9 @@
 
 #include <QCoreApplication>
 
-// Steps of batches that do with all tracks of a file what commands do with those of a document.
+// Steps of batches that work on all tracks of a file, as the document's commands do.
 
-/// Mixes them into one.
+/// Mixes all tracks into one.
 class QMBounceAction : public QMBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMBounceAction)
 public:
@@ -14,7 +14,7 @@ public:
     platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &task) const override;
 };
 
-/// Gives each of them one channel, or two.
+/// Converts each track to one channel, or to two.
 class QMChannelsAction : public QMBatchAction {
 public:
     platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &task) const override;
@@ -39,7 +39,7 @@ public:
     QMMakeStereoAction() : QMChannelsAction("QMMakeStereoAction", tr("Convert to Stereo"), 2) {}
 };
 
-/// Gives the file another rate and depth. Its settings are those of QMSoundQualityController.
+/// Changes the sample rate and the depth. Its settings are those of QMSoundQualityController.
 class QMQualityAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMQualityAction)
 public:
@@ -48,7 +48,7 @@ public:
     QString nameWithSettings(const QVariant &settings) const override;
     QMSettingsDialog *makeController() const override;
     platform::Result<QMBatchSound> perform(QMBatchSound sound, QMProcessing &task) const override;
-    /// It suits whole files only.
+    /// Returns false, because the action only works on whole files.
     bool canChange(const QMTrack &, const QMSoundSelection &) const override { return false; }
 
 protected:

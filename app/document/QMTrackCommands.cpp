@@ -27,7 +27,7 @@ const platform::CommandTable &QMTrackCommands::commands() const {
 
 enum MergedGap { Before = 0, After = 1, All = 2 };
 
-/// The gap that a clip has on one side of a range.
+/// Returns the gap beside the clip of a range, on the given side.
 static std::optional<QMGap> gapBeside(const QMTrack &track, const QMSoundSelection &selection, int side) {
     const std::vector<QMGap> gaps = track.gaps();
     if (track.content().posInGap(selection.start()))
@@ -68,7 +68,7 @@ void QMTrackCommands::addEmptyTrack(int channels) {
     const QMSoundQuality quality(_document.rate(), _document.bytes(), channels);
     const auto track = QMTrack::trackForSound(QMSound::soundWithQuality(quality));
     _document.addTrack(track);
-    _document.setCurrentTrack(track); // also while others work
+    _document.setCurrentTrack(track); // even while other work is running on the tracks
 }
 
 void QMTrackCommands::newTrack() {
@@ -76,14 +76,15 @@ void QMTrackCommands::newTrack() {
     addEmptyTrack(track && track->sound()->quality().channels() == 1 ? 1 : 2);
 }
 
-/// An edit that takes no time, for the main thread to do wherever it waited for others.
+/// Wraps a quick edit so that the main thread does it after waiting for running work.
 template <class F> static QMSoundDocument::Edit inMain(F edit) {
     return [edit](const std::shared_ptr<QMTrack> &track, const QMSoundSelection &range, QMProcessing &) {
         platform::inMain([&] { edit(track, range); });
     };
 }
 
-/// At once unless samples have to be converted, so that an undo right after it takes the copy away.
+/// Copies the track at once unless samples have to be converted, so that an undo right after it removes the
+/// copy.
 void QMTrackCommands::duplicateTrack() {
     const auto track = _document.currentTrack();
     const QMSoundQuality quality = track->sound()->quality();
@@ -97,7 +98,8 @@ void QMTrackCommands::duplicateTrack() {
 
 void QMTrackCommands::deleteTrack() {
     const auto remove = [this](const auto &track, const QMSoundSelection &) {
-        if (_document.tracks().size() > 1) // or the document would close, while it is worked on
+        // Removing the last track would close the document while it is being edited.
+        if (_document.tracks().size() > 1)
             _document.removeTrack(track);
     };
     _document.editAtOnce(_document.currentTrack(), tr("Delete Track"), inMain(remove));
@@ -123,7 +125,7 @@ void QMTrackCommands::selectAll() {
     track->sound()->setSelection(track->extendedSelection());
 }
 
-/// What lies in one clip of a range of the timeline, or else the end of it.
+/// Returns the part of a range of the timeline that lies in one clip, or else the end of the range.
 static QMSoundSelection mapped(const QMTrack &track, int64_t start, int64_t length) {
     const int64_t from = start - track.offset(), to = from + length;
     QMSoundSelection first = track.extendSelection({from, from}, length);

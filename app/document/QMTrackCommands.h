@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Adds and removes tracks, parts and joins clips, and selects.
+/// Adds and removes tracks, splits and joins clips, and selects.
 class QMTrackCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMTrackCommands)
 public:

@@ -5,9 +5,9 @@
 
 class QMTrack;
 
-/// What a track plays in a range of the timeline, as a track of its own: for whoever reads it while the user
-/// goes on. It shares the samples, has what is left there of gaps and envelopes, and counts from the start of
-/// the range. Made on the main thread.
+/// Makes a track of its own from what a track plays in a range of the timeline, so that it can be read while
+/// the user goes on editing. The new track shares the samples, has the gaps and envelopes of that range, and
+/// begins at 0. Call it on the main thread.
 class QMTrackProxy {
 public:
     static std::shared_ptr<QMTrack> proxyForTrack(const QMTrack &track, int64_t start, int64_t end);

@@ -1,4 +1,4 @@
-/// How a document of sound is saved.
+/// Saving sound documents.
 
 #include "app/document/Changes.h"
 #include "app/document/QMSoundDocument.h"
@@ -26,25 +26,27 @@ using platform::Error;
 using platform::Result;
 using platform::UserDefaults;
 
-/// All that is written, as it was at one moment.
+/// All data that a save writes, as it was at one moment.
 struct QMSoundDocument::Snapshot : SoundContents {
     ContentNumber contentNumber;
     QString path; ///< of the document's file
     OnDisk onDisk;
 
-    /// The file still holds the same sound in the chosen way, so that only its tags have to be written.
+    /// Returns whether the file still holds the same sound in the chosen format, so that only its tags have
+    /// to be written.
     bool isOnDisk(const SaveChoice &choice) const {
         return choice.format == onDisk.format && choice.changes.isEmpty() &&
                choice.format->properties().canEditMetadata && onDisk.file.exists() &&
                onDisk.contentNumber == contentNumber && onDisk.file == FileState::of(path);
     }
 
-    /// Where only tags and markers are new, the rest of the file is copied.
+    /// Writes the file. If only tags and markers are new, the rest of the old file is copied.
     Result<> writeTo(const QString &place, const SaveChoice &choice, QMProcessing &task,
                      const MayCutOff &mayCutOff) const {
         if (isOnDisk(choice)) {
             Result<> written = choice.format->setMetadata(metadata, path, place, task);
-            // Otherwise the file would lose what the user wasn't asked about.
+            // If the tags can't be changed alone, the file is written anew, but only if nothing gets lost
+            // that the user wasn't asked about.
             if (written || written.error().isCancelled() || !staysWholeWrittenAnew(*this, choice))
                 return written;
         }
@@ -58,8 +60,8 @@ QMSoundDocument::ContentNumber QMSoundDocument::contentNumber() const {
 
 QVariantMap QMSoundDocument::metadataWithMarkers() const {
     QVariantMap metadata = _metadata;
-    metadata.remove("QMFilesize");             // the last file's
-    metadata["QMOriginalSampleRate"] = rate(); // by which markers are counted
+    metadata.remove("QMFilesize");             // the size of the old file
+    metadata["QMOriginalSampleRate"] = rate(); // the unit in which markers are counted
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_markers->markers()));
     return metadata;
 }
@@ -176,8 +178,8 @@ Result<> QMSoundDocument::saveNow(const QString &path, SaveKind kind, const Save
     return {};
 }
 
-/// Waits for edits that are at work. Those that come later needn't wait for the file to be written. No: the
-/// task was cancelled, or the document closed.
+/// Waits for running edits, and then calls `then` with access to the tracks. Later edits needn't wait for the
+/// file to be written. Returns false if the task was cancelled or the document closed.
 bool QMSoundDocument::waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then) {
     if (!_accessController->accessWithTask(task))
         return false;
@@ -203,7 +205,7 @@ QMSoundDocument::takeSnapshot(const std::shared_ptr<QMTaskController> &task) {
 
 void QMSoundDocument::exportCopy(const std::shared_ptr<QMTaskController> &task, const Export &write,
                                  const std::shared_ptr<QMTrack> &only) {
-    exportWith([=, this]() -> Result<> { // which holds the document
+    exportWith([=, this]() -> Result<> { // exportWith holds the document
         const auto end = qScopeGuard([&] { task->stopTask(); });
         std::optional<SoundContents> copy;
         waitForEdits(task, [&] {
@@ -246,7 +248,7 @@ bool QMSoundDocument::tellIfTooLoud(float peak) {
     return true;
 }
 
-/// Those of the file before are gone, but for lyrics whose times hold for the same sound.
+/// Forgets the parts of the old file. Lyrics with times stay if the sound is still the same.
 static void notePartsOfNewFile(QVariantMap &metadata, const QMSoundFormat &format, bool isOriginal) {
     forgetParts(metadata);
     if (isOriginal && keepsTag(format.otherTags(), QMid3Converter::UnknownTags) &&
@@ -254,18 +256,18 @@ static void notePartsOfNewFile(QVariantMap &metadata, const QMSoundFormat &forma
         notePart(metadata, FilePart::TimedLyrics);
 }
 
-/// The document is now what lies in a file.
+/// Makes a file that has been written the document's file.
 void QMSoundDocument::takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk) {
     QVariantMap metadata = choice.format->metadataFrom(_onDisk.format, _metadata);
     if (choice.format != _onDisk.format)
-        for (const char *fact : {"QMCodec", "QMBitrate"}) // of the file before
+        for (const char *fact : {"QMCodec", "QMBitrate"}) // describe the old file
             metadata.remove(fact);
     if (choice.format != _onDisk.format || onDisk.contentNumber != _onDisk.contentNumber) {
         metadata.remove(QMSoundFormat::MoreThanStereo);
         notePartsOfNewFile(metadata, *choice.format, onDisk.contentNumber == _originalContent);
     }
     if (choice.format->properties().keepsMovies && metadata.contains("QMQuickTimeMovie"))
-        metadata["QMQuickTimeMovie"] = path; // has the picture now
+        metadata["QMQuickTimeMovie"] = path; // this file has the film's picture now
     metadata["QMFilesize"] = onDisk.file.size;
     _format = choice.format;
     _onDisk = onDisk;

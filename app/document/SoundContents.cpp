@@ -37,7 +37,7 @@ QVariantMap metadataFor(const SoundContents &contents, const SaveChoice &choice)
 
 QMSoundQuality qualityOf(const SoundContents &contents) { return contents.tracks.back()->sound()->quality(); }
 
-/// What the old file has of the sound, and the new one in its place won't.
+/// Returns which quality the old file has and the new one, which replaces it, won't have.
 QStringList qualityLost(const SoundEncoding &old, const SoundEncoding &now, int shownBits) {
     if (old.isLossless && !now.isLossless)
         return {Texts::tr("The sound is stored without any loss now, and will lose some of its quality.")};
@@ -54,15 +54,15 @@ QStringList qualityLost(const SoundEncoding &old, const SoundEncoding &now, int 
 QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice) {
     QVariantMap metadata = metadataFor(contents, choice);
     QStringList losses = choice.format->unfaithfulReasons(contents.tracks, metadata);
-    if (contents.tracks.empty()) // its sound stays as it is, with all beside it
+    if (contents.tracks.empty()) // the file's sound won't be written, and stays as it is
         return losses;
     const bool isOtherKind = choice.format != contents.origin;
     const SoundEncoding now = choice.format->encodingFor(metadata, qualityOf(contents));
     if (isOtherKind)
-        forgetPart(metadata, FilePart::Encoding); // the user has chosen another one
+        forgetPart(metadata, FilePart::Encoding); // the user has chosen another encoding
     if (contents.isOriginal && keepsTag(choice.format->otherTags(), QMid3Converter::UnknownTags))
         forgetPart(metadata, FilePart::TimedLyrics);
-    if (!now.isLossless) // which does more than that
+    if (!now.isLossless) // a lossy encoding loses more than the depth
         forgetPart(metadata, FilePart::FineSamples);
     losses += partsLost(metadata);
     if (now.bits > 24)
@@ -82,7 +82,7 @@ QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, co
     const SoundEncoding now = choice.format->encodingFor(metadataFor(contents, choice), qualityOf(contents));
     const bool replaces = contents.file.isSameFile(FileState::of(path));
     QStringList changes;
-    constexpr double LowestUsual = 8000; // below it are measurements, whose rate matters
+    constexpr double LowestUsual = 8000; // sounds with a lower rate are measurements, whose rate matters
     const bool changesRate = now.rate < rate || (now.rate > rate && rate < LowestUsual);
     if (changesRate && !(replaces && now.rate == contents.encoding.rate))
         changes += Texts::tr("The sample rate will be %L1 Hz.").arg(now.rate);
@@ -90,7 +90,8 @@ QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, co
     const int bits = isTold ? 0 : contents.metadata["QMBitdepth"].toInt();
     if (replaces)
         changes += qualityLost(contents.encoding, now, bits);
-    else if (now.isLossless && !choice.changes.contains("QMBitdepth")) // or the user wants it so
+    // Unless the user has chosen this depth.
+    else if (now.isLossless && !choice.changes.contains("QMBitdepth"))
         changes += qualityLost({.bits = bits}, now, bits);
     return losses + changes;
 }

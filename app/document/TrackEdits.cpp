@@ -19,7 +19,7 @@
 using platform::Result;
 using Track = std::shared_ptr<QMTrack>;
 
-/// Makes something of a track as it is now.
+/// Calls a function that makes something of a track, while no edit can change that.
 template <class F> static auto madeOf(const QMTrack &track, F make) {
     std::invoke_result_t<F> made;
     track.sound()->change([&] { made = make(); });
@@ -48,7 +48,7 @@ QualityChange::QualityChange(const QVariantMap &settings) :
     dithers(settings["dither"].toBool()) {}
 
 double QualityChange::growth(double before) const {
-    // Nobody hears a tenth of a hertz: it is not worth new samples.
+    // A difference of a tenth of a hertz is inaudible, and not worth new samples.
     return keepsSamples || std::abs(before - rate) <= 0.1 ? 1 : rate / before;
 }
 
@@ -72,12 +72,12 @@ void selectAsIn(const QMSound &other, QMSound &sound, double growth) {
                         selection.mask()});
 }
 
-/// The track itself when nothing changes in it. Takes two steps of the task.
+/// Returns the track itself if nothing changes. Takes two steps of the task.
 static Result<Track> withQuality(const Track &track, const QualityChange &change, QMProcessing &task) {
     QMSoundQuality quality = track->sound()->quality();
     const double growth = change.growth(quality.rate());
     Track same = track;
-    if (float(quality.rate()) != float(change.rate)) { // as precise as settings keep it
+    if (float(quality.rate()) != float(change.rate)) { // settings store rates as floats
         quality.setRate(change.rate);
         if (growth == 1)
             same = withSound(*track, QMSound::soundWithData(track->sound()->data().withRate(change.rate)));
@@ -121,10 +121,11 @@ Result<Track> withChannels(const Track &track, int channels, QMProcessing &task)
     return converted;
 }
 
-/// One side of a track, where it was heard. Effects and panning were made for both sides together.
+/// Returns one side of a track, which is heard at the place where it was before. Effects and panning don't
+/// fit a single side and are removed.
 static Track sideOf(const QMTrack &track, int side, const std::shared_ptr<QMSound> &sound) {
     const Track mono = withSound(track, sound);
-    const int left = track.type() == 0 ? 0 : 3; // at the back
+    const int left = track.type() == 0 ? 0 : 3; // 3 is the left side at the back
     mono->metadata()->setValue("type", left + side);
     mono->setEffects({});
     clearEnvelopes({mono->pannings()}, *mono);
@@ -148,9 +149,9 @@ Result<QMTracks> splitChannels(const Track &track, QMProcessing &task) {
     return sides;
 }
 
-// --- What is heard
+// --- Mixing
 
-/// What tracks play from a place of the timeline on, as it is now.
+/// Mixes tracks in their current state, from a position of the timeline on.
 static Result<std::shared_ptr<QMSound>> mixFrom(int64_t start, const QMTracks &tracks,
                                                 const QMSoundQuality &quality, QMProcessing &task,
                                                 float *peak) {
@@ -167,7 +168,7 @@ static Result<std::shared_ptr<QMSound>> mixFrom(int64_t start, const QMTracks &t
     return sound;
 }
 
-/// Whether the tracks are heard from the same single place.
+/// Returns whether all tracks are heard from the same single place.
 static bool areInOnePlace(const QMTracks &tracks) {
     return std::ranges::all_of(tracks, [&](const Track &track) {
         return channelsOf(*track) == 1 && track->type() == tracks.back()->type();
@@ -192,7 +193,7 @@ Result<Track> merged(const QMTracks &tracks, const Track &master, QMProcessing &
         start = std::min(start, track->offset());
     QMSoundQuality quality = master->sound()->quality();
     const int type = master->type();
-    // The front left one leaves room beside it.
+    // A mix of tracks at the front left gets two channels: the right one has room beside it.
     const int channels = areInOnePlace(tracks) && type > 0 ? 1 : 2;
     quality.setChannels(channels);
     const auto sound = mixFrom(start, tracks, quality, task, peak);
@@ -202,7 +203,7 @@ Result<Track> merged(const QMTracks &tracks, const Track &master, QMProcessing &
     QVariantMap metadata = master->metadata()->objects();
     metadata.remove("QMGapsList");
     metadata.remove("mute");
-    metadata["volume"] = 1.0; // the mix has it
+    metadata["volume"] = 1.0; // the mix already includes the volume
     metadata["type"] = channels == channelsOf(*master) ? type : QMTrack::locationFor(channels, type);
     merged->metadata()->replaceEntriesFromDictionary(metadata);
     merged->setOffset(start);

@@ -7,8 +7,8 @@ class QMSoundDocument;
 class QMTrack;
 class QWidget;
 
-/// What sound windows show beside the waveform of a track, with its effects. A feature sets it when it is
-/// loaded; without one there is none.
+/// Makes the panel with a track's effects, which sound windows show beside the waveform. A feature sets it
+/// when it is loaded; until then there is no panel.
 using TrackPanelMaker =
     std::function<QWidget *(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document)>;
 inline TrackPanelMaker makeTrackPanel;

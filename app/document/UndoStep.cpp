@@ -9,7 +9,7 @@ void editAsOneStep(const QMTrack &track, const QString &undoName, const platform
     platform::inMain([&] {
         const auto sound = track.sound();
         sound->startUndoSequence();
-        // Also when storage runs out half way, so that what is done can be undone.
+        // Also ends the step if the edit throws because storage is full, so that its changes can be undone.
         const auto ended = qScopeGuard([&] { sound->stopUndoSequence(undoName); });
         edit();
     });

@@ -4,6 +4,6 @@
 
 class QMTrack;
 
-/// Runs an edit that chooses by itself what it works on, as one undo step, which leads back to what the user
-/// had selected. On the main thread; others wait for it.
+/// Runs an edit that makes its own selections as one undo step. Undoing it restores the user's selection. The
+/// edit runs on the main thread; other threads wait for it.
 void editAsOneStep(const QMTrack &track, const QString &undoName, const platform::Job &edit);

@@ -10,12 +10,13 @@
 
 using platform::Result;
 
-/// What comes into the place of sound that was mixed into the track from a place on. It fades already.
+/// Returns a piece that replaces sound which has been mixed into the track from a position on. As it already
+/// fades, its ends aren't smoothed.
 static QMTrackPiece pieceOf(const QMSoundData &data, int64_t mixedInto) {
     return {.data = data, .sameSound = true, .mixedInto = mixedInto, .seams = QMSeams::Hard};
 }
 
-/// So many frames from one place on that fade out while those from another one fade in.
+/// Returns a mix in which the frames at one position fade out while those at another position fade in.
 static Result<QMSoundData> mixed(const QMTrack &track, int64_t first, int64_t second, int64_t frames,
                                  QMFadingsEffect::Type curve, QMProcessing *task = nullptr) {
     const auto mix =
@@ -25,7 +26,7 @@ static Result<QMSoundData> mixed(const QMTrack &track, int64_t first, int64_t se
     return (*mix)->data();
 }
 
-/// Puts the second half of a range over the first.
+/// Crossfades the first half of a range with the second.
 static Result<> crossfade(QMTrack &track, const QMSoundSelection &range, const QString &name,
                           QMProcessing &task) {
     const int64_t length = range.length() / 2;
@@ -38,7 +39,7 @@ static Result<> crossfade(QMTrack &track, const QMSoundSelection &range, const Q
     return track.replace(range, pieceOf(*mix, range.start()), name, &task);
 }
 
-// --- With what lies beside the selection
+// --- Crossfading the selection with the sound beside it
 
 QMTransitionAction::QMTransitionAction(Direction direction) :
     QMStandardBatchAction("QMTransitionAction", {}, QVariantMap{{"direction", direction}}) {
@@ -63,7 +64,7 @@ Result<> QMTransitionAction::apply(QMTrack &track, const QMSoundSelection &selec
     return crossfade(track, {start, end}, title(), task);
 }
 
-// --- Around a place
+// --- Crossfading at the insertion point
 
 QMCrossfadeAction::QMCrossfadeAction() :
     QMTimedFadeAction("QMCrossfadeAction", tr("Crossfade at the Insertion Point"), "QMXFadeSettings") {}
@@ -82,7 +83,7 @@ Result<> QMCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &select
     return crossfade(track, {start, end}, name(), task);
 }
 
-// --- The ends of a loop
+// --- Crossfading the ends of a loop
 
 QMLoopCrossfadeAction::QMLoopCrossfadeAction() :
     QMTimedFadeAction("QMLoopCrossfadeAction", tr("Loop Crossfade"), "QMSymmetricFadeSettings") {}
@@ -103,8 +104,8 @@ Result<> QMLoopCrossfadeAction::apply(QMTrack &track, const QMSoundSelection &se
         return {};
     const int64_t loopEnd = end - length;
     const Result<QMSoundData> joint = mixed(track, loopEnd, start, length, loopCurve(), &task);
-    // Nor does it jump where one plays on into the loop or out of it: there the sound fades over to what the
-    // loop has when it comes round.
+    // Playing into the loop or out of it shouldn't cause a jump either. So the sound around the loop fades to
+    // what the loop has at its other end.
     const QMSoundSelection around = track.withSurroundings(range, 2 * track.smartEditLength());
     const int64_t before = start - around.start(), after = around.end() - end;
     const Result<QMSoundData> in =

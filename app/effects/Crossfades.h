@@ -2,10 +2,10 @@
 
 #include "app/effects/Fades.h"
 
-// Crossfades put two stretches over one another: one fades out while the other fades in, and the track
-// becomes as much shorter. They work on all channels.
+// Crossfades move two parts of a track over each other. One fades out while the other fades in, which makes
+// the track shorter by their length. They work on all channels.
 
-/// Puts what is selected over what lies before it, or behind it.
+/// Crossfades the selection with the sound before it, or with that behind it.
 class QMTransitionAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMTransitionAction)
 public:
@@ -22,7 +22,7 @@ private:
     bool goesLeft() const { return settings().toMap()["direction"].toInt() == Left; }
 };
 
-/// Puts what lies behind a place over what lies before it.
+/// Crossfades the sound before the insertion point with that behind it.
 class QMCrossfadeAction : public QMTimedFadeAction {
     Q_DECLARE_TR_FUNCTIONS(QMCrossfadeAction)
 public:
@@ -35,7 +35,7 @@ protected:
                              QMProcessing &task) const override;
 };
 
-/// Puts the end of a range over its beginning, so that it can be played again and again without a jump.
+/// Crossfades the end of a range with its beginning, so that it can be played as a loop without a jump.
 class QMLoopCrossfadeAction : public QMTimedFadeAction {
     Q_DECLARE_TR_FUNCTIONS(QMLoopCrossfadeAction)
 public:

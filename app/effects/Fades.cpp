@@ -31,7 +31,7 @@ Result<> QMFadingsAction::apply(QMTrack &track, const QMSoundSelection &selected
     return fade(effect, title(), track, selected, task);
 }
 
-// --- Over a time
+// --- Fades with a duration
 
 static const QVariantMap timeDefaults = {{"duration", 0.2}};
 
@@ -67,7 +67,7 @@ Result<> QMSymmetricFadeAction::apply(QMTrack &track, const QMSoundSelection &se
 
 // --- From one level to another
 
-static const QVariantMap rampDefaults = {{"startLevel", 100.0}, {"endLevel", 100.0}}; // percent
+static const QVariantMap rampDefaults = {{"startLevel", 100.0}, {"endLevel", 100.0}}; // in percent
 
 QMRampAction::QMRampAction() : QMStandardBatchAction("QMRampAction", tr("Ramp"), rampDefaults) {}
 

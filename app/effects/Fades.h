@@ -4,13 +4,14 @@
 
 #include <QCoreApplication>
 
-// The fades, each of which cuts hard at both ends of its range: there it is meant to be silent, or as it was.
+// The fades. They don't smooth the ends of their range, where the sound is meant to be silent or unchanged.
 
-/// Fades what is selected in, or out.
+/// Fades the selection in or out.
 class QMFadingsAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMFadingsAction)
 public:
-    /// "in" or "out", with a curve (QMFadingsEffect::Type). The user's is "QMFadingType".
+    /// Creates a fade for the direction "in" or "out", with a curve from QMFadingsEffect::Type. The user's
+    /// curve is "QMFadingType".
     QMFadingsAction(const QString &direction, int curve);
     QString title() const override { return fadesIn() ? tr("Fade In") : tr("Fade Out"); }
     bool hasSettings() const override { return false; }
@@ -26,10 +27,10 @@ private:
     const int _curve;
 };
 
-/// The base of fades and crossfades whose only setting is how long they take: "duration", in seconds.
+/// The base of fades and crossfades whose only setting is "duration", in seconds.
 class QMTimedFadeAction : public QMStandardBatchAction {
 public:
-    /// The dialog remembers the time under the last name.
+    /// The dialog remembers the duration under `settingsName`.
     QMTimedFadeAction(const QString &className, const QString &title, const QString &settingsName);
     QMSettingsDialog *makeController() const override;
 
@@ -40,7 +41,7 @@ private:
     const QString _settingsName;
 };
 
-/// Fades it in at its beginning and out at its end.
+/// Fades the selection in at its beginning, and out at its end.
 class QMSymmetricFadeAction : public QMTimedFadeAction {
     Q_DECLARE_TR_FUNCTIONS(QMSymmetricFadeAction)
 public:
@@ -52,7 +53,7 @@ protected:
                              QMProcessing &task) const override;
 };
 
-/// Goes from one level to another, on a straight line.
+/// Changes the volume evenly from one level to another.
 class QMRampAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMRampAction)
 public:

@@ -11,7 +11,7 @@
 
 #include <QMenu>
 
-/// A command of an action that is made with these arguments.
+/// Adds the command of an action that is created with these arguments.
 template <class Action, class... Arguments>
 static QAction *add(const EffectCommand &command, const Arguments &...arguments) {
     return EffectCommand::add(command, [=] { return std::make_shared<Action>(arguments...); });
@@ -46,7 +46,7 @@ static void addFades() {
                         Batches::action<QMSymmetricFadeAction>(), Batches::action<QMRampAction>()}});
 }
 
-/// Those that stand before the equalizers in the menu.
+/// Adds the effects that are above the equalizers in the menu.
 void loadEffects() {
     EffectCommand::add<QMAmplifyAction>({"amplify:", "class:QMAmplifyAction", "amplifyWithSettings:"})
         ->setShortcut(QKeySequence("Ctrl+Shift+A"));
@@ -56,7 +56,7 @@ void loadEffects() {
     addFades();
 }
 
-/// And those behind them.
+/// Adds the effects that are below the equalizers.
 void loadStereoEffects() {
     using Type = QMStereoAction::Type;
     const QString plug = "object:QMStereoPlug", title = QMStereoAction::tr("Stereo Utilities");

@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Makes sound louder or quieter (QMAmplifyEffect).
+/// Makes the selection louder or quieter (see QMAmplifyEffect).
 class QMAmplifyAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMAmplifyAction)
 public:

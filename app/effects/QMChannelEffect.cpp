@@ -4,7 +4,7 @@
 
 using platform::AudioBuffers;
 
-static constexpr int64_t Most = 1024; // frames at a time, which stay in the cache
+static constexpr int64_t Most = 1024; // the frames processed at once, which fit into the processor's cache
 
 QMChannelGains::QMChannelGains(const std::vector<float> &gains) :
     _channels(int(gains.size())), _gains(gains.size() * gains.size()) {
@@ -19,7 +19,8 @@ QMChannelEffect::QMChannelEffect(const QString &name, const QMChannelGains &gain
     setEffectName(name);
 }
 
-/// The sum of all channels, where what isn't heard adds nothing at all.
+/// Adds up all channels with their gains. Channels with a gain of 0 are skipped, since their samples mustn't
+/// have any influence.
 static void mix(const AudioBuffers &channels, const QMChannelGains &gains, int to, float *sum,
                 int64_t frames) {
     bool any = false;

@@ -5,17 +5,17 @@
 
 #include <vector>
 
-/// How loud each channel comes into each other one.
+/// The gains with which each channel is mixed into every channel.
 class QMChannelGains {
 public:
-    /// Each channel stays where it is, with a gain of its own.
+    /// Creates a separate gain for each channel, without mixing them.
     explicit QMChannelGains(const std::vector<float> &gains);
 
     int channels() const { return _channels; }
     float &gain(int from, int to) { return _gains[size_t(to * _channels + from)]; }
     float gain(int from, int to) const { return _gains[size_t(to * _channels + from)]; }
 
-    /// Returns whether each channel stays as it is.
+    /// Returns whether all channels stay the same.
     bool changeNothing() const { return *this == QMChannelGains(std::vector(size_t(_channels), 1.0F)); }
 
     bool operator==(const QMChannelGains &) const = default;
@@ -25,7 +25,7 @@ private:
     std::vector<float> _gains;
 };
 
-/// Makes each channel anew of all that there are. Sounds with another number of channels stay as they are.
+/// Replaces each channel by a mix of all channels. Sounds with another number of channels aren't changed.
 class QMChannelEffect : public QMLiveEffect<QMChannelGains> {
 public:
     QMChannelEffect(const QString &name, const QMChannelGains &gains);
@@ -38,5 +38,5 @@ public:
 
 private:
     SmoothChange<QMChannelGains> _gains;
-    platform::AudioBlock _before; ///< the channels as they came
+    platform::AudioBlock _before; ///< the original channels
 };

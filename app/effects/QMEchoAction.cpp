@@ -42,7 +42,7 @@ platform::Result<> QMEchoAction::apply(QMTrack &track, const QMSoundSelection &s
     QMSoundSelection range = rangeForEffect(track, selected);
     if (map["further"].toBool()) {
         const int64_t wanted = std::llround(map["duration"].toDouble() * track.sound()->quality().rate());
-        const int64_t end = track.extendSelection(range, wanted).end(); // of the clip, at most
+        const int64_t end = track.extendSelection(range, wanted).end(); // limited to the end of the clip
         effect->setTail(end - range.end());
         range.setEnd(end);
     }

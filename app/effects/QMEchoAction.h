@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Adds an echo (QMEchoEffect), which may go on behind what is selected.
+/// Adds an echo (see QMEchoEffect), which may continue after the selection.
 class QMEchoAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMEchoAction)
 public:

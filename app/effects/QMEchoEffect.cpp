@@ -5,7 +5,7 @@
 #include <cmath>
 #include <limits>
 
-static constexpr double LineSeconds = 1.01; // more than the longest delay
+static constexpr double LineSeconds = 1.01; // longer than the greatest delay
 
 QMEcho::QMEcho(const QVariantMap &settings) :
     level(settings["level"].toFloat()),
@@ -22,7 +22,7 @@ void QMEchoEffect::start() {
     _place = 0;
 }
 
-/// Without a time in between, it takes as long as can be.
+/// Returns the delay in frames. A delay of 0 stands for the longest possible one.
 int64_t QMEchoEffect::delay(const QMEcho &echo) const {
     const int64_t frames = std::llround(echo.seconds * format().rate);
     return frames > 0 ? frames : int64_t(_lines.front().size());
@@ -33,7 +33,8 @@ int64_t QMEchoEffect::repeated(const QMEcho &echo) const {
     return (_place + size - delay(echo)) % size;
 }
 
-/// So few that none repeats another, no line ends, and all or none are repeated.
+/// Returns how many frames can be processed at once. None of them repeats another one, no line ends, and
+/// either all or none of them are repeated.
 int64_t QMEchoEffect::framesAtOnce(int64_t position) const {
     const auto size = int64_t(_lines.front().size());
     const int64_t end = length() - _tail;

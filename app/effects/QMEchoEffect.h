@@ -8,20 +8,21 @@
 #include <vector>
 
 struct QMEcho {
-    float level;    ///< of each repetition, in comparison with the one before
-    double seconds; ///< between two
+    float level;    ///< the level of each repetition, compared with the previous one
+    double seconds; ///< between two repetitions
 
-    /// "level", and "delay" in milliseconds, of which more than 1000 count as 1000.
+    /// Reads "level", and "delay" in milliseconds, which is limited to 1000.
     explicit QMEcho(const QVariantMap &settings);
     bool operator==(const QMEcho &) const = default;
 };
 
-/// Repeats the sound of its range again and again, each time quieter.
+/// Repeats the sound of its range again and again, more quietly each time.
 class QMEchoEffect : public QMLiveEffect<QMEcho, QMRangeTransformer> {
 public:
     explicit QMEchoEffect(const QMEcho &echo);
 
-    /// So many frames at the end of the range aren't repeated: what came before fades away over them.
+    /// Sets the number of frames at the end of the range that aren't repeated. Earlier echoes fade away
+    /// there.
     void setTail(int64_t frames) { _tail = frames; }
 
     void start() override;
@@ -33,13 +34,13 @@ private:
     using Line = std::vector<float>;
 
     int64_t delay(const QMEcho &echo) const;
-    /// The place in the lines where the sound lies that is heard again now.
+    /// Returns the index in the lines of the sound that is repeated now.
     int64_t repeated(const QMEcho &echo) const;
     int64_t framesAtOnce(int64_t position) const;
     void transformChannel(float *samples, Line &line, int64_t frames, bool isRepeated);
 
     int64_t _tail = 0;
     SmoothChange<QMEcho> _echo;
-    std::vector<Line> _lines; ///< the last second of each channel, as it is to be repeated
-    int64_t _place = 0;       ///< in the lines, of the next frame
+    std::vector<Line> _lines; ///< the last second of each channel, including its echoes
+    int64_t _place = 0;       ///< the index in the lines for the next frame
 };

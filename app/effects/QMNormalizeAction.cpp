@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <cmath>
 
-/// "ref" says what is measured: with 0 the peaks, else the power.
+/// "ref" determines what is measured: 0 stands for peaks, and 1 for the power.
 static const QVariantMap defaults = {{"ref", 0}, {"indep", false}, {"level", 1.0}, {"unit", 0}};
 
 QMNormalizeAction::QMNormalizeAction() :
@@ -31,13 +31,13 @@ QMSettingsDialog *QMNormalizeAction::makeController() const {
     return new QMLevelController("Normalize", "QMNormalizeSettings", defaults);
 }
 
-/// The least difference that samples of that quality can hold.
+/// Returns the smallest difference between two samples of this quality.
 static double finestStep(const QMSoundQuality &quality) {
     return std::ldexp(1.0, 1 - 8 * std::min(quality.bytes(), 3));
 }
 
-/// What makes sounds of these levels as loud as wanted. Those that are so already stay, up to a step. Silence
-/// stays what it is, and what lies around it, too.
+/// Returns the gains that make sounds with these levels as loud as wanted. Levels that are already right,
+/// except for rounding, aren't changed. Neither is silence.
 static QMChannelGains gainsFor(std::vector<double> levels, double wanted, bool eachByItself, double step) {
     if (!eachByItself)
         std::ranges::fill(levels, std::ranges::max(levels));

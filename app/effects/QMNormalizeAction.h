@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Measures a sound, and makes it as loud as the user wants it.
+/// Measures the selection, and makes it as loud as the user wants.
 class QMNormalizeAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMNormalizeAction)
 public:

@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Plays a range backwards.
+/// Reverses the selection.
 class QMReverseAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMReverseAction)
 public:

@@ -3,7 +3,8 @@
 #include "framework/model/QMSoundSelection.h"
 #include "framework/sources/QMBasicAudioTransformer.h"
 
-/// Delivers its range from the last frame to the first, as it is stored. Its source can jump to any frame.
+/// Delivers the samples of its range from the last frame to the first, without converting them. Its source
+/// must be able to jump.
 class QMReverseEffect : public QMBasicAudioTransformer {
 public:
     bool reverses() const override { return true; }
@@ -18,5 +19,5 @@ public:
 
 private:
     QMSoundSelection _range;
-    int64_t _position = 0; ///< behind the next frame
+    int64_t _position = 0; ///< the position behind the next frame
 };

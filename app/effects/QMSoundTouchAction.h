@@ -4,14 +4,14 @@
 
 #include <QCoreApplication>
 
-/// Makes sound higher or lower, and faster or slower (QMTimePitchEffect).
+/// Changes the pitch and the speed of the selection (see QMTimePitchEffect).
 class QMSoundTouchAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMSoundTouchAction)
 public:
     QMSoundTouchAction();
     QMSettingsDialog *makeController() const override;
 
-    /// The parameters of the effect.
+    /// Records the parameters of the effect instead of the dialog's settings.
     QVariant recorded() const override;
     void setRecorded(const QVariantMap &recorded) override;
 

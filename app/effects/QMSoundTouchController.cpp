@@ -53,7 +53,7 @@ void QMSoundTouchController::updateSettings() {
     _effect->setSettings(QMTimePitch(QMSoundTouchSettings::parameters(settings())));
 }
 
-/// Takes over what was typed. No: it makes no sense.
+/// Takes over the length that the user has typed. Returns false if it isn't valid.
 bool QMSoundTouchController::setResLength() {
     if (!_length->isModified() || length() == 0)
         return true;

@@ -6,7 +6,7 @@ class QLineEdit;
 class QMSoundTouchSettings;
 class QMTimePitchEffect;
 
-/// The dialog of "Change Pitch and Speed". With a track, it also shows how long the selection gets.
+/// The dialog of "Change Pitch and Speed". With a track, it also shows the resulting length of the selection.
 class QMSoundTouchController : public QMEffectController {
     Q_OBJECT
 public:
@@ -21,12 +21,12 @@ protected:
 
 private:
     explicit QMSoundTouchController(QMSoundTouchSettings *settings);
-    int64_t length() const; ///< frames of what is to be changed
+    int64_t length() const; ///< the length of the selection, in frames
     double tempo() const;
-    QString resLength() const; ///< how long that gets, as the field has it
+    QString resLength() const; ///< the resulting length, as text for the field
     bool setResLength();
 
     QMSoundTouchSettings *const _touch;
-    QLineEdit *const _length; ///< the field
+    QLineEdit *const _length; ///< the field for the resulting length
     const std::shared_ptr<QMTimePitchEffect> _effect;
 };

@@ -13,7 +13,8 @@ const QVariantMap QMSoundTouchSettings::defaults = {
     {"semitones", true}, {"quality", 1},        {"lock", false}};
 
 QVariantMap QMSoundTouchSettings::parameters(const QVariantMap &settings) {
-    const auto ratio = [](double octaves) { return double(float(std::exp2(octaves))); }; // 1.5 is just that
+    // Rounded, so that a ratio like 1.5 is exact.
+    const auto ratio = [](double octaves) { return double(float(std::exp2(octaves))); };
     return {{"pitch", ratio(settings["pitch"].toDouble() / 12)},
             {"speed", ratio(settings["logspeed"].toDouble())},
             {"quality", settings["quality"].toInt() + 1}};
@@ -36,7 +37,7 @@ QVariantMap QMSoundTouchSettings::forParameters(const QVariantMap &parameters) {
     return settings;
 }
 
-/// In semitones, as far as the dialog goes. Nothing, if it is no number.
+/// Returns the typed pitch in semitones, limited to the range of the dialog, or nullopt if it isn't a number.
 static std::optional<double> typedPitch(QString text, bool inSemitones) {
     const bool inPercent = !inSemitones || text.contains('%');
     const std::optional<double> number = platform::typedNumber(text.remove('%'), false);
@@ -75,7 +76,7 @@ void QMSoundTouchSettings::setValue(const QString &key, const QVariant &value) {
 
 void QMSoundTouchSettings::reset() { setPitchAndSpeed(0, 0); }
 
-/// All at once, so that nobody hears one without the other.
+/// Changes both values at once, so that no preview uses only one of them.
 void QMSoundTouchSettings::setPitchAndSpeed(double semitones, double octaves) {
     QVariantMap all = values();
     all.insert({{"pitch", semitones},

@@ -2,8 +2,8 @@
 
 #include "platform/desktop/Settings.h"
 
-/// The settings of "Change Pitch and Speed", of which several say the same in other words: when one changes,
-/// the others follow.
+/// The settings of "Change Pitch and Speed". Several of them express the same value in different units. When
+/// one changes, the others follow.
 ///
 ///     pitch          semitones
 ///     pitchDisplay   the same as text; in percent where "semitones" is off
@@ -14,12 +14,12 @@
 class QMSoundTouchSettings : public platform::DictionarySettings {
 public:
     static const QVariantMap defaults;
-    /// What QMTimePitch takes, and the way back.
+    /// Convert the settings to the parameters of QMTimePitch, and back.
     static QVariantMap parameters(const QVariantMap &settings);
     static QVariantMap forParameters(const QVariantMap &parameters);
 
     void setValue(const QString &key, const QVariant &value) override;
-    void reset(); ///< pitch and speed
+    void reset(); ///< resets pitch and speed
 
 private:
     void setPitchAndSpeed(double semitones, double octaves);

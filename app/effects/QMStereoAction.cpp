@@ -11,7 +11,7 @@
 #include <cmath>
 
 static const QVariantMap stereoDefaults = {
-    {"balance", 0.0}}; // -1: only the left side is heard; 1: only the right one
+    {"balance", 0.0}}; // -1: only the left side can be heard; 1: only the right side
 
 static QMChannelGains swapped() {
     QMChannelGains gains({0, 0});
@@ -19,7 +19,7 @@ static QMChannelGains swapped() {
     return gains;
 }
 
-/// The side that becomes quieter goes over to the other one by half.
+/// Returns the gains for a balance. Half of the side that gets quieter is mixed into the other side.
 static QMChannelGains balanced(double balance) {
     const double left = std::max(balance, 0.0), right = std::max(-balance, 0.0);
     QMChannelGains gains({float(1 - left - right / 2), float(1 - right - left / 2)});
@@ -78,7 +78,7 @@ bool QMStereoAction::canChange(const QMTrack &track, const QMSoundSelection &sel
     return QMStandardBatchAction::canChange(track, selected) && !leaves(track, selected);
 }
 
-/// One side has no other to change with.
+/// Returns whether the sound stays the same. A single channel can't be swapped or balanced.
 bool QMStereoAction::leaves(const QMTrack &track, const QMSoundSelection &selected) const {
     return _type != InvertPhase &&
            (track.sound()->quality().channels() != 2 || selected.numberSelected(2) != 2);

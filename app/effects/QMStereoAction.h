@@ -4,11 +4,11 @@
 
 #include <QCoreApplication>
 
-/// Swaps channels, turns their phase round, or moves a stereo sound to one side.
+/// Swaps the channels, inverts their phase, or moves a stereo sound to one side.
 class QMStereoAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMStereoAction)
 public:
-    enum Type { SwapChannels = 0, InvertPhase = 1, Balance = 2 }; ///< as batch documents know them
+    enum Type { SwapChannels = 0, InvertPhase = 1, Balance = 2 }; ///< as stored in batch documents
     explicit QMStereoAction(Type type = SwapChannels);
 
     QString title() const override;

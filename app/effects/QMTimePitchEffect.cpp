@@ -15,9 +15,11 @@ using platform::AudioBuffers;
 using platform::Resampler;
 
 static constexpr int64_t Sample = sizeof(float);
-static constexpr int64_t Most = 65536;   // frames on their way to the resamplers
-static constexpr int64_t MostLive = 512; // so that pitch and speed change together
-static constexpr int64_t Fade = 2048;    // frames from one quality to the other
+// The greatest number of frames between the stretcher and the resamplers.
+static constexpr int64_t Most = 65536;
+// Fewer for a preview, so that pitch and speed change at the same time.
+static constexpr int64_t MostLive = 512;
+static constexpr int64_t Fade = 2048; // the length of the crossfade between two qualities, in frames
 
 static bool isPossibleRatio(double ratio) {
     return ratio >= Resampler::LeastRatio && ratio <= Resampler::MostRatio;
@@ -106,7 +108,7 @@ bool QMTimePitchTransformer::retrieveData(const AudioBuffers &buffers, int64_t &
     return frames > 0;
 }
 
-/// The new one begins where the last one is, and fades in.
+/// Starts a new stretcher at the current position, and crossfades to it.
 void QMTimePitchTransformer::changeQuality(TimeStretcher::Quality quality) {
     const int64_t place = _stretcher->place();
     _before = AudioBlock(format(), Fade);
@@ -139,7 +141,7 @@ int64_t QMTimePitchTransformer::stretched(const AudioBuffers &buffers, int64_t f
 }
 
 int64_t QMTimePitchTransformer::resampled(const AudioBuffers &buffers, int64_t frames) {
-    int64_t given = resample(0, buffers, frames); // what they still hold
+    int64_t given = resample(0, buffers, frames); // delivers the frames that the resamplers still have
     while (given == 0 && !_isLast) {
         const int64_t came = stretched(_stretched.buffers(), _stretched.frames());
         _isLast = came == 0;
@@ -165,7 +167,8 @@ int64_t QMTimePitchTransformer::resample(int64_t count, const AudioBuffers &to, 
     return given.front();
 }
 
-/// The end is where it should be to the frame, whatever rounding there was on the way.
+/// Returns the number of frames to be delivered. It makes the total length exact, whatever has been rounded
+/// before.
 int64_t QMTimePitchTransformer::untilEnd(const AudioBuffers &buffers, int64_t came, int64_t frames) const {
     if (_realTime || !_ended)
         return came;

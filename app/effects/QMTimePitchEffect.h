@@ -7,26 +7,28 @@
 #include <QVariantMap>
 #include <cmath>
 
-/// How many times as high and as fast a sound gets.
+/// The factors by which pitch and speed change.
 struct QMTimePitch {
     double pitch = 1;
     double speed = 1;
     TimeStretcher::Quality quality = TimeStretcher::Quality::Best;
 
     QMTimePitch() = default;
-    /// Of "pitch", "speed" and "quality", which is 2 or more for the best. A ratio that isn't possible counts
-    /// as 1, which changes nothing.
+    /// Reads "pitch", "speed" and "quality", where 2 or more stands for the best quality. Impossible factors
+    /// are replaced by 1, which changes nothing.
     explicit QMTimePitch(const QVariantMap &parameters);
     static bool isPossible(const QVariantMap &parameters);
 
-    /// Of the sound, before it is read as much faster as it gets higher.
+    /// The factor by which the sound is stretched. Resampling then changes its pitch, which makes it shorter
+    /// again.
     double stretch() const { return pitch / speed; }
 };
 
-/// The base of QMTimePitchEffect, which knows the settings of the moment.
+/// The base of QMTimePitchEffect, which provides the current settings.
 class QMTimePitchTransformer : public QMFloatTransformer {
 public:
-    /// For a preview: the settings may change while it plays, and nothing clicks. Before start().
+    /// Prepares for a preview: settings can then change during playback without clicks. Call it before
+    /// start().
     void setRealTime(bool realTime) { _realTime = realTime; }
 
     void start() override;
@@ -43,7 +45,8 @@ private:
     void follow(QMTimePitch wanted);
     void changeQuality(TimeStretcher::Quality quality);
 
-    // Each fills the buffers as far as there is sound, and answers how many frames that are.
+    // Fill the buffers, and return the number of frames. That may be less than `frames` at the end of the
+    // sound.
     int64_t pull(const platform::AudioBuffers &buffers, int64_t frames);
     int64_t stretched(const platform::AudioBuffers &buffers, int64_t frames);
     int64_t resampled(const platform::AudioBuffers &buffers, int64_t frames);
@@ -52,19 +55,19 @@ private:
 
     bool _realTime = false;
     QMTimePitch _now;
-    std::unique_ptr<TimeStretcher> _stretcher;    ///< null: none is needed
-    std::vector<platform::Resampler> _resamplers; ///< of each channel; none are needed while the pitch stays
-    platform::AudioBlock _stretched;              ///< on its way to them
-    int64_t _first = 0;                           ///< position in the source of the first frame
+    std::unique_ptr<TimeStretcher> _stretcher;    ///< null if the length stays the same
+    std::vector<platform::Resampler> _resamplers; ///< one for each channel; none if the pitch stays the same
+    platform::AudioBlock _stretched;              ///< stretched sound for the resamplers
+    int64_t _first = 0;                           ///< the position in the source at which the sound begins
     int64_t _pulled = 0, _given = 0;              ///< frames
-    bool _ended = false;                          ///< the source
-    bool _isLast = false;                         ///< what the resamplers have
-    platform::AudioBlock _before;                 ///< in the last quality, to fade from,
-    int64_t _faded = 0;                           ///< and how much of it has gone by
+    bool _ended = false;                          ///< the source has ended
+    bool _isLast = false;                         ///< the resamplers have got all frames
+    platform::AudioBlock _before;                 ///< the sound in the previous quality, for a crossfade
+    int64_t _faded = 0;                           ///< the number of its frames that have been used
 };
 
-/// Changes the pitch of a sound, its speed, or both. What isn't needed for that is left out, so neutral
-/// settings give the samples back as they are.
+/// Changes the pitch of a sound, its speed, or both. Steps that aren't needed are left out, so that neutral
+/// settings don't change any sample.
 class QMTimePitchEffect : public QMLiveEffect<QMTimePitch, QMTimePitchTransformer> {
 public:
     explicit QMTimePitchEffect(const QMTimePitch &settings);
@@ -76,5 +79,5 @@ protected:
     const QMTimePitch &wanted() const override { return settings(); }
 
 private:
-    const double _speed; ///< in the beginning
+    const double _speed; ///< the initial speed
 };

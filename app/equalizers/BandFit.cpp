@@ -4,7 +4,7 @@
 
 using Row = std::vector<double>;
 
-/// Solves linear equations. Each row ends with its right side, and their matrix is positive definite.
+/// Solves linear equations with a positive definite matrix. Each row ends with its right-hand side.
 static std::vector<double> solved(std::vector<Row> rows) {
     for (size_t i = 0; i < rows.size(); i++) {
         const double own = rows[i][i];
@@ -21,7 +21,7 @@ static std::vector<double> solved(std::vector<Row> rows) {
     return solution;
 }
 
-/// How much each band has to say at a frequency.
+/// Returns the influence of each band at a frequency.
 static Row sharesAt(double frequency, const QMBands &bands) {
     Row shares;
     for (int i = 0; i < bands.count; i++) {
@@ -33,7 +33,7 @@ static Row sharesAt(double frequency, const QMBands &bands) {
 }
 
 std::vector<double> bandsLike(const std::vector<double> &decibels, double rate, const QMBands &bands) {
-    constexpr double Little = 1e-6; // draws bands that nothing else decides on to the mean
+    constexpr double Little = 1e-6; // moves bands that nothing else determines to the mean
     const auto count = size_t(bands.count);
     const double mean = std::accumulate(decibels.begin(), decibels.end(), 0.0) / double(decibels.size());
     std::vector<Row> rows(count, Row(count + 1));

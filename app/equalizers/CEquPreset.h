@@ -5,32 +5,31 @@
 
 #include <QVariantMap>
 
-/// Where the bands of an equalizer lie: each in the middle of its frequencies, so many times as high as the
-/// one before.
+/// The bands of an equalizer. The frequencies of neighbouring bands have a constant ratio.
 struct QMBands {
     int count;
-    double minf; ///< of the first, in hertz
+    double minf; ///< the frequency of the first band, in hertz
     double fact;
 
     double frequency(int band) const;
-    /// 0, 0, 0 ... for as many bands under the keys "band0" and so on.
+    /// Returns settings with the value 0 for each band, under the keys "band0" and so on.
     QVariantMap flat() const;
     static QString key(int band) { return "band" + QString::number(band); }
 
-    /// Recorded actions know them by their places here.
+    /// Returns all sets of bands. Recorded actions store their indices.
     static const std::vector<QMBands> &all();
-    /// Those with so many. Null: there are none.
+    /// Returns the set with this number of bands, or null.
     static const QMBands *withCount(int count);
 };
 
-/// The curve of an equalizer, which goes softly from the level of one band to that of the next.
+/// The curve of an equalizer, which changes smoothly between the levels of its bands.
 class CEquPreset : public CPreset {
 public:
     explicit CEquPreset(const QMBands &bands) : _bands(bands), _levels(size_t(bands.count)) {}
-    /// With the levels under the bands' keys, and the gain under "preamp".
+    /// Reads the levels under the keys of the bands, and the gain under "preamp".
     CEquPreset(const QMBands &bands, const QVariantMap &settings);
 
-    void SetGain(double decibels) { _gain = decibels; } ///< for all frequencies
+    void SetGain(double decibels) { _gain = decibels; } ///< applies to all frequencies
     void SetValue(int band, double decibels);
 
     double GetFactorDB(double frequency) const; ///< without the gain

@@ -4,7 +4,7 @@
 
 #include <algorithm>
 
-/// Stored settings may hold 0, where there is no curve.
+/// Avoids 0, which stored settings may contain, and for which there is no curve.
 static double positive(double frequency) { return std::max(frequency, 0.01); }
 
 CLPPreset::CLPPreset(double lobass, double bass, double high) :

@@ -5,19 +5,19 @@
 
 #include <QVariantMap>
 
-/// How a record has to be played that was cut with another curve than today's.
+/// A filter for old records, which were cut with another curve than today's.
 class CLPPreset : public CPreset {
 public:
-    /// The corners of its curve (phonoCurve), in hertz.
+    /// Sets the corners of the record's curve in hertz (see phonoCurve).
     CLPPreset(double lobass, double bass, double high);
-    /// With the corners under "lobass", "bass" and "high", and the flag under "riaa".
+    /// Reads the corners under "lobass", "bass" and "high", and the flag under "riaa".
     explicit CLPPreset(const QVariantMap &settings);
 
-    /// Whether the sound has already gone through a preamplifier for today's records, as it has at first:
-    /// then the curve tells what is left to correct.
+    /// Sets whether the sound has already passed a preamplifier for today's records. This is the default. The
+    /// filter then corrects only the difference.
     void SetRIAA(bool riaa) { _riaa = riaa; }
 
-    double Curve(double frequency) const; ///< a gain; 1 at 1000 Hz
+    double Curve(double frequency) const; ///< the gain, which is 1 at 1000 Hz
     QMResponse CreateFilter(double rate) const;
 
 private:

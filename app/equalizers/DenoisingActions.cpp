@@ -22,7 +22,7 @@ std::optional<QMNoiseProfile> QMLearnedNoiseAction::learned;
 QMLearnedNoiseAction::QMLearnedNoiseAction() :
     QMNoiseAction("QMLearnedNoiseAction", tr("Suppress Noise"), QVariant()) {}
 
-/// The one that menus ask was made before there was a noise.
+/// Also checks the current noise, because the menu uses an action that was created before there was any.
 bool QMLearnedNoiseAction::canChange(const QMTrack &track, const QMSoundSelection &selected) const {
     return (_noise || learned) && QMNoiseAction::canChange(track, selected);
 }

@@ -6,7 +6,7 @@
 #include <QCoreApplication>
 #include <optional>
 
-/// Takes out a noise that is described by its settings, or was learned.
+/// The base of actions that remove a noise, which is either described by settings or has been learned.
 class QMNoiseAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMNoiseAction)
 public:
@@ -18,14 +18,14 @@ protected:
                              QMProcessing &task) const override;
 };
 
-/// The noise that the user last had learned.
+/// Removes the noise that the user has learned last.
 class QMLearnedNoiseAction : public QMNoiseAction {
 public:
     QMLearnedNoiseAction();
     bool hasSettings() const override { return false; }
     bool canChange(const QMTrack &track, const QMSoundSelection &selected) const override;
 
-    /// The main thread's. Nothing: there is none.
+    /// The learned noise, if there is one. Use it on the main thread.
     static std::optional<QMNoiseProfile> learned;
 
 protected:
@@ -35,7 +35,7 @@ private:
     const std::optional<QMNoiseProfile> _noise = learned;
 };
 
-/// White noise of a level.
+/// Removes white noise with a given level.
 class QMDenoisingAction : public QMNoiseAction {
 public:
     QMDenoisingAction();
@@ -46,12 +46,12 @@ protected:
     QMNoiseProfile noise(double rate) const override;
 };
 
-/// Noise with a level in each of five bands.
+/// Removes noise with a level for each of five bands.
 class QMMultibandNoiseAction : public QMNoiseAction {
 public:
     QMMultibandNoiseAction();
     QMSettingsDialog *makeController() const override;
-    /// Not when it was stored with another number of bands.
+    /// Returns false for stored settings with another number of bands.
     bool canChange(const QMTrack &track, const QMSoundSelection &selected) const override;
     QVariant recorded() const override;
     void setRecorded(const QVariantMap &recorded) override;
@@ -63,7 +63,7 @@ private:
     int _bands;
 };
 
-/// All frequencies between two.
+/// Removes all frequencies between two limits.
 class QMFrequencyBandAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMFrequencyBandAction)
 public:
@@ -75,7 +75,7 @@ protected:
                              QMProcessing &task) const override;
 };
 
-/// A steady level.
+/// Removes a constant offset.
 class QMOffsetAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMOffsetAction)
 public:

@@ -50,7 +50,7 @@ QMMultibandNoiseController::QMMultibandNoiseController() :
     connect(_learnButton, &QPushButton::toggled, this, &QMMultibandNoiseController::learnNoise);
 }
 
-/// Bands count by half, as stored settings have always meant it.
+/// Returns the levels of the noise. Bands count only half, because stored settings have always meant that.
 static QMCurveView::Curve levelsOf(const QVariantMap &settings) {
     const auto preset = std::make_shared<const CEquPreset>(QMMultibandNoiseController::bands(), settings);
     return [preset, level = settings["preamp"].toDouble()](double frequency) {
@@ -91,7 +91,7 @@ void QMMultibandNoiseController::learnNoise(bool on) {
             play();
     } else if (const auto noise = _learner->profile()) {
         doSetSettings(settingsFor(*noise, rate()));
-        rememberSettings(); // so that one can cancel, select what is to be changed, and come back
+        rememberSettings(); // lets the user cancel, select the sound to be changed, and come back
     }
 }
 
@@ -126,7 +126,7 @@ QMResponse::Gain QMFrequencyBandController::gain(const QVariantMap &settings) {
     };
 }
 
-/// The band may lie above or below all that people hear.
+/// Adjusts the curve's range to sounds whose frequencies are far above or below those that people hear.
 void QMFrequencyBandController::setTrack(const std::shared_ptr<QMTrack> &track) {
     QMCurveController::setTrack(track);
     if (const double highest = rate() / 2; highest < 500 || highest > 24000)

@@ -7,7 +7,7 @@
 
 class QMNoiseLearner;
 
-/// White noise, which is described by its level alone.
+/// The dialog for white noise, whose only setting is the level.
 class QMWhiteNoiseController : public QMEffectController {
 public:
     QMWhiteNoiseController();
@@ -22,7 +22,8 @@ private:
     const std::shared_ptr<QMDenoisingEffect> _effect;
 };
 
-/// Noise in bands, with its levels in the picture. It can be learned from the preview.
+/// The dialog for noise in bands, whose levels it shows as a curve. The noise can be learned from the
+/// preview.
 class QMMultibandNoiseController : public QMCurveController {
     Q_DECLARE_TR_FUNCTIONS(QMMultibandNoiseController)
 public:
@@ -30,7 +31,7 @@ public:
     static const QMBands &bands();
     static QVariantMap defaults();
     static QMNoiseProfile noise(const QVariantMap &settings, double rate);
-    /// The settings that describe a noise best.
+    /// Returns the settings that describe a noise best.
     static QVariantMap settingsFor(const QMNoiseProfile &noise, double rate);
 
     void setTrack(const std::shared_ptr<QMTrack> &track) override;
@@ -46,7 +47,7 @@ private:
     void stopPlaying(const platform::Notice &);
 
     QPushButton *const _learnButton;
-    const std::shared_ptr<QMNoiseLearner> _learner; ///< hears what the effect reads
+    const std::shared_ptr<QMNoiseLearner> _learner; ///< gets the sound that the effect reads
     const std::shared_ptr<QMDenoisingEffect> _effect;
 };
 
@@ -55,7 +56,7 @@ class QMFrequencyBandController : public QMCurveController {
 public:
     QMFrequencyBandController() : QMCurveController("FrequencyBand", "QMFrequencyBand", defaults) {}
     static const QVariantMap defaults;
-    /// Nothing between "leftfreq" and "rightfreq", with edges of "width" around them.
+    /// Returns a gain of 0 between "leftfreq" and "rightfreq", with edges of the given "width".
     static QMResponse::Gain gain(const QVariantMap &settings);
     void setTrack(const std::shared_ptr<QMTrack> &track) override;
 

@@ -9,7 +9,8 @@
 
 using Batches = QMBatchActionManager;
 
-/// A command and a step of batches. The number of bands and the curve are those of the action.
+/// Adds a command, and returns the action as a step for batches. `bands` and `curve` are those of
+/// QMEqualizerAction.
 static Batches::Action add(const EffectCommand &command, int bands, int curve = 0) {
     EffectCommand::add(command, [=] { return std::make_shared<QMEqualizerAction>(bands, curve); });
     return Batches::action<QMEqualizerAction>(bands, curve);

@@ -2,15 +2,15 @@
 
 #include <array>
 
-/// How strongly a record player's preamplifier lets frequencies through, above 0 Hz: from the first corner to
-/// the second, and from the third on, less and less.
+/// Returns the gain of a record player's preamplifier at a frequency above 0 Hz. It decreases between the
+/// first and the second corner, and again from the third one on.
 double phonoCurve(double frequency, double first, double second, double third);
 
-// The curves of the standard. They are 1 at 1000 Hz.
+// The standard curves, normalised to 1 at 1000 Hz:
 double RIAA(double frequency);   ///< for playing records
-double RIAAi(double frequency);  ///< the reverse of it, with which records are cut
-double RIAAE(double frequency);  ///< for playing, with less rumble
-double RIAAEi(double frequency); ///< the reverse of that
+double RIAAi(double frequency);  ///< for cutting records; the inverse of RIAA
+double RIAAE(double frequency);  ///< for playing records, with less rumble
+double RIAAEi(double frequency); ///< the inverse of RIAAE
 
-/// By the numbers under which recorded actions and batch documents know them.
+/// Recorded actions and batch documents store indices of this array.
 inline constexpr std::array curves = {RIAA, RIAAi, RIAAE, RIAAEi};

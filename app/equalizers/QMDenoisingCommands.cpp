@@ -25,7 +25,7 @@ const CommandTable &QMDenoisingCommands::commands() const {
     return table;
 }
 
-/// Tells it over the waveform for a moment.
+/// Shows a message over the waveform for a moment.
 static void tell(const QMSoundDocument &document, const QMTrack &track, const QString &message) {
     if (!document.window())
         return;

@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Has the noise learned that is to be taken out elsewhere.
+/// The command for learning a noise, which can then be removed elsewhere.
 class QMDenoisingCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMDenoisingCommands)
 public:
@@ -15,7 +15,7 @@ private:
     void sampleNoise();
 };
 
-/// Asks how noise is taken out. It needs no document.
+/// The command for the settings of noise reduction. It needs no document.
 class QMDenoisingSettings : public platform::CommandTarget {
     Q_DECLARE_TR_FUNCTIONS(QMDenoisingSettings)
 public:

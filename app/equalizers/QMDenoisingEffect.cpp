@@ -39,8 +39,8 @@ void QMDenoisingEffect::transformSpectra(std::vector<Spectrum> &spectra) {
     }
 }
 
-/// For the mean of these channels. Blocks may have more bins than the noise has powers, and then the mean of
-/// some of them counts.
+/// Computes the gains from the mean of these channels. If a block has more bins than the noise has powers,
+/// several bins are averaged.
 void QMDenoisingEffect::makeGains(std::span<const Spectrum> spectra) {
     const QMPowers &noise = settings().noise();
     const size_t finer = size_t(blockSize()) / 2 / noise.size();
@@ -58,7 +58,7 @@ void QMDenoisingEffect::makeGains(std::span<const Spectrum> spectra) {
     });
 }
 
-/// A steady level stays. Bins between two gains get one between them.
+/// Applies the gains. The offset at 0 Hz stays. Bins between two gains get interpolated ones.
 void QMDenoisingEffect::applyGains(Spectrum &spectrum) const {
     const size_t finer = (spectrum.size() - 1) / _gains.size();
     auto bin = spectrum.begin() + 1;

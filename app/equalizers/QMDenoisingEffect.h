@@ -6,15 +6,15 @@
 
 #include <span>
 
-/// What is taken out of a sound: a noise, as strongly as the user defaults say. Copies share the table.
+/// A noise to be removed, with the strength from the user defaults. Copies share the same table.
 class QMDenoising {
 public:
-    QMDenoising(const QMNoiseProfile &noise, double rate); ///< of the sound
+    QMDenoising(const QMNoiseProfile &noise, double rate); ///< `rate` is that of the sound
 
-    const QMPowers &noise() const { return *_noise; } ///< frequencies as weak as that disappear
-    int width() const { return _width; }              ///< over which powers are smeared out
+    const QMPowers &noise() const { return *_noise; } ///< weaker frequencies disappear
+    int width() const { return _width; } ///< the number of neighbours over which powers are averaged
 
-    /// The one that the user has set.
+    /// Returns the width that the user has chosen.
     static int smearing();
 
 private:
@@ -22,13 +22,13 @@ private:
     int _width;
 };
 
-/// Weakens each frequency by as much as the noise has a part in it at the moment.
+/// Attenuates each frequency according to the current share of the noise in it.
 class QMDenoisingEffect : public QMLiveEffect<QMDenoising, QMSpectrumTransformer> {
 public:
-    /// The older method treats all channels alike, and hears shorter stretches.
+    /// The older method treats all channels alike, and analyses shorter blocks.
     enum Method { Newer, Older };
     QMDenoisingEffect(const QString &name, const QMDenoising &denoising, Method method = usual());
-    static Method usual(); ///< the user's
+    static Method usual(); ///< the user's choice
 
     std::shared_ptr<QMEffectSource> another() const override;
 
@@ -40,5 +40,5 @@ private:
     void applyGains(Spectrum &spectrum) const;
 
     const Method _method;
-    QMPowers _gains; ///< for the noise's powers
+    QMPowers _gains; ///< one for each power of the noise
 };

@@ -5,19 +5,20 @@
 
 #include <QCoreApplication>
 
-/// All equalizers: those with bands, the curves of record players, and the one for old records.
+/// The action of all equalizers: those with bands, the curves of record players, and the filter for old
+/// records.
 class QMEqualizerAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMEqualizerAction)
 public:
-    // In place of a number of bands, as batch documents know them:
+    // Special numbers of bands, as stored in batch documents:
     static constexpr int Phono = 0;
     static constexpr int Records = 50;
-    explicit QMEqualizerAction(int bands = Phono, int curve = 0); ///< by its number in `curves`
+    explicit QMEqualizerAction(int bands = Phono, int curve = 0); ///< `curve` is an index of `curves`
 
     QString title() const override;
     bool hasSettings() const override { return _bands != Phono; }
     QMSettingsDialog *makeController() const override;
-    /// Not when it was stored with numbers that mean nothing.
+    /// Returns false for stored settings with unknown numbers.
     bool canChange(const QMTrack &track, const QMSoundSelection &selected) const override;
 
     QVariant recorded() const override;

@@ -5,7 +5,7 @@
 #include <QPushButton>
 #include <cmath>
 
-// --- What all have in common
+// --- All curves
 
 QMCurveController::QMCurveController(const QString &form, const QString &settingsName,
                                      const QVariantMap &defaults) :
@@ -21,7 +21,7 @@ void QMCurveController::showBands(const QMBands &bands) {
     std::vector<double> frequencies;
     for (int i = 0; i < bands.count; i++)
         frequencies.push_back(bands.frequency(i));
-    const double half = std::sqrt(bands.fact); // so that each stands in the middle of its column
+    const double half = std::sqrt(bands.fact); // centres each band in its column
     _view->setFrequencies(frequencies.front() / half, frequencies.back() * half);
     _view->setPoints(frequencies);
     connect(_view, &QMCurveView::pointMoved, this, [this](int band, double decibels) {

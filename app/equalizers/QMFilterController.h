@@ -5,8 +5,8 @@
 #include "framework/dsp/QMResponseEffect.h"
 #include "framework/effects/QMEffectController.h"
 
-/// The dialog of an effect that treats frequencies differently. It shows the curve in its form's QMCurveView
-/// "curve".
+/// The dialog of an effect that changes frequencies. It shows a curve in the QMCurveView named "curve" of its
+/// form.
 class QMCurveController : public QMEffectController {
 public:
     QMCurveController(const QString &form, const QString &settingsName, const QVariantMap &defaults);
@@ -14,20 +14,20 @@ public:
     void setTrack(const std::shared_ptr<QMTrack> &track) override;
 
 protected:
-    /// With the settings as they are.
+    /// Returns the curve for the current settings.
     virtual QMCurveView::Curve curve() const = 0;
     void updateSettings() override { _view->setCurve(curve()); }
 
-    /// Shows these bands, and lets the points of the curve and the button "makeFlat" change them.
+    /// Shows bands. They can be changed by the points of the curve and the button "makeFlat".
     void showBands(const QMBands &bands);
-    /// What a band must be set to for its point to come to that level.
+    /// Returns the value that a band needs to have its point at this level.
     virtual double bandFor(double decibels) const { return decibels; }
 
 private:
     QMCurveView *const _view;
 };
 
-/// One with a preview, for a filter with a constant response.
+/// A dialog with a preview, for filters that don't change over time.
 class QMFilterController : public QMCurveController {
 public:
     using QMCurveController::QMCurveController;
@@ -55,7 +55,7 @@ private:
     const QMBands _bands;
 };
 
-/// For records that were cut with other curves than today's.
+/// The dialog for records that were cut with other curves than today's.
 class QMLPController : public QMFilterController {
 public:
     QMLPController();

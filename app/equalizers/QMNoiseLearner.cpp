@@ -42,7 +42,7 @@ void QMNoiseLearner::transformData(const platform::AudioBuffers &buffers, int64_
     }
 }
 
-/// The last stretch counts as much as there is of it.
+/// Returns the learned noise. An incomplete last block counts in proportion to its length.
 std::optional<QMNoiseProfile> QMNoiseLearner::profile() const {
     const std::lock_guard lock(_mutex);
     QMPowers powers = _powers;

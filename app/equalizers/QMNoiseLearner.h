@@ -6,24 +6,24 @@
 #include <mutex>
 #include <optional>
 
-/// Learns a noise from what is pulled through it, and changes nothing.
+/// Learns a noise from the sound that passes through it, without changing the sound.
 class QMNoiseLearner : public QMFloatTransformer {
 public:
-    /// Any thread switches it, also while another one pulls. It forgets what it heard when it is turned on,
-    /// as it is at first.
+    /// Switches learning on or off; at first it is on. Switching it on forgets the previous noise. Can be
+    /// called on any thread, even while another one pulls sound.
     void setProcessing(bool on);
-    /// Nothing where it has heard nothing.
+    /// Returns the learned noise, or nullopt if there was no sound.
     std::optional<QMNoiseProfile> profile() const;
 
     void start() override;
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override;
 
 private:
-    mutable std::mutex _mutex; // guards all below
+    mutable std::mutex _mutex; // guards the following members
     bool _processing = true;
     std::unique_ptr<QMPowerMeter> _meter;
-    std::vector<std::vector<float>> _stretch; ///< of each channel, as far as it has come
-    int64_t _came = 0;                        ///< frames of it
-    QMPowers _powers;                         ///< the sum of all stretches and channels
+    std::vector<std::vector<float>> _stretch; ///< the block that is being collected, for each channel
+    int64_t _came = 0;                        ///< the number of frames in that block
+    QMPowers _powers;                         ///< the sum of all blocks and channels
     double _stretches = 0;
 };

@@ -8,7 +8,7 @@
 #include <cmath>
 #include <numeric>
 
-static constexpr int Size = 4096; // frames of a stretch, at 44.1 kHz
+static constexpr int Size = 4096; // the frames of a block at 44.1 kHz
 
 static int sizeAt(double rate) { return QMBlockTransformer::sizeAt(rate, Size); }
 
@@ -18,7 +18,7 @@ QMPowerMeter::QMPowerMeter(double rate) :
     _samples(_window.size()),
     _bins(size_t(_transform.bins())) {}
 
-/// White noise of 0 dB has a power of -34.4 dB.
+/// With this factor, white noise with a level of 0 dB has a power of -34.4 dB.
 double QMPowerMeter::scale(int frames, double window) { return 1.5 / (double(frames) * Size * window); }
 
 void QMPowerMeter::measure(const float *samples, QMPowers &powers) {
@@ -38,10 +38,10 @@ double QMPowerMeter::partOf(int64_t frames) const {
 
 void smearOut(QMPowers &powers, int width) {
     const auto count = int(powers.size());
-    std::vector<double> sums(powers.size() + 1); // of all before
+    std::vector<double> sums(powers.size() + 1); // each element is the sum of all previous powers
     std::inclusive_scan(powers.begin(), powers.end(), sums.begin() + 1, std::plus<>(), 0.0);
     const int most = 2 * width + 1;
-    const double share = 1.0 / most; // divisions are slow
+    const double share = 1.0 / most; // multiplying is faster than dividing
     for (int i = 0; i < count; i++) {
         const int first = std::max(i - width, 0), end = std::min(i + width + 1, count);
         const double sum = sums[size_t(end)] - sums[size_t(first)];
@@ -50,14 +50,15 @@ void smearOut(QMPowers &powers, int width) {
 }
 
 QMNoiseProfile QMNoiseProfile::withLevels(const std::function<double(double)> &decibels, double rate) {
-    constexpr double WhiteNoise = -33.2; // the power of one with a level of 0 dB
+    constexpr double WhiteNoise = -33.2; // the power of white noise with a level of 0 dB
     QMPowers powers(size_t(sizeAt(rate) / 2));
     for (size_t i = 0; i < powers.size(); i++)
         powers[i] = float(std::pow(10, (decibels(double(i + 1) * rate / sizeAt(rate)) + WhiteNoise) / 10));
     return {std::move(powers), rate};
 }
 
-/// Where the other rate has higher frequencies, nothing is known, and nothing taken out.
+/// Returns the powers at another rate. Frequencies that the profile doesn't have get 0, so that nothing is
+/// removed there.
 QMPowers QMNoiseProfile::powersAt(double rate) const {
     if (rate == _rate)
         return _powers;

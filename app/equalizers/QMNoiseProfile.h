@@ -6,23 +6,23 @@
 #include <memory>
 #include <vector>
 
-/// The powers of frequencies, from the lowest up to half the rate, each as far above the one before as that
-/// is above 0 Hz. A steady white noise has the same in all of them, at any rate.
+/// The powers of frequencies at equal distances, from the lowest one above 0 Hz up to half the rate. Steady
+/// white noise has the same power at all of them, whatever the rate.
 using QMPowers = std::vector<float>;
 
-/// Measures stretches of sound at a rate.
+/// Measures blocks of sound with a given rate.
 class QMPowerMeter {
 public:
     explicit QMPowerMeter(double rate);
 
-    /// What makes powers of the squares in a spectrum of so many frames, which were multiplied with a window
-    /// whose squares have that mean.
+    /// Returns the factor that converts squares of a spectrum to powers. `frames` is the size of the
+    /// spectrum's blocks, and `window` is the mean square of their window function.
     static double scale(int frames, double window);
 
-    int frames() const { return _transform.size(); } ///< of a stretch
-    /// Adds the powers of a stretch.
+    int frames() const { return _transform.size(); } ///< the length of a block
+    /// Adds the powers of a block.
     void measure(const float *samples, QMPowers &powers);
-    /// How much of the power a stretch has that ends early, with silence behind it.
+    /// Returns the share of the power in a block that ends after this many frames, followed by silence.
     double partOf(int64_t frames) const;
 
 private:
@@ -31,15 +31,16 @@ private:
     std::vector<std::complex<float>> _bins;
 };
 
-/// Replaces each power by the mean of those around it, so many on each side.
+/// Replaces each power by the mean of itself and of `width` neighbours on each side.
 void smearOut(QMPowers &powers, int width);
 
-/// What a noise is like, in a single channel. It can be taken out of sounds of other rates, too.
+/// The characteristics of a noise in a single channel. It can be removed from sounds with other rates, too.
 class QMNoiseProfile {
 public:
     QMNoiseProfile(QMPowers powers, double rate) : _powers(std::move(powers)), _rate(rate) {}
 
-    /// By its level at each frequency in decibels: that of the white noise that is as strong there.
+    /// Creates a profile from a level in decibels for each frequency. The level is that of white noise with
+    /// the same power.
     static QMNoiseProfile withLevels(const std::function<double(double frequency)> &decibels, double rate);
 
     QMPowers powersAt(double rate) const;

@@ -4,7 +4,7 @@
 
 #include <numeric>
 
-/// Blocks are so long, and have soft ends, that low tones don't count as an offset.
+/// Uses long blocks with soft ends, because low tones would count as an offset otherwise.
 QMOffsetEffect::QMOffsetEffect(const QString &name) : QMBlockTransformer(16384) { setEffectName(name); }
 
 std::shared_ptr<QMEffectSource> QMOffsetEffect::another() const {

@@ -2,7 +2,7 @@
 
 #include "framework/dsp/QMBlockTransformer.h"
 
-/// Moves a sound to the middle: takes away its steady level, and follows where that drifts.
+/// Removes a constant offset of the samples, and follows it if it drifts.
 class QMOffsetEffect : public QMBlockTransformer {
 public:
     explicit QMOffsetEffect(const QString &name);

@@ -58,7 +58,7 @@ void QMExportCommands::saveSelectionAs() {
              {nullptr, [range](const SoundContents &) { return Segment{range.start(), range.end()}; }});
 }
 
-/// The format that was chosen last, or else the document's.
+/// Returns the format that the user chose last, or else the document's.
 static std::shared_ptr<const QMSoundFormat> lastFormat(const QString &key, const QMSoundDocument &document) {
     const auto last =
         QMSoundFormatManager::sharedInstance().formatForName(UserDefaults::standard().string(key));
@@ -85,7 +85,8 @@ void QMExportCommands::askWhere(const QString &title, const QString &addition, c
     prepare(*panel, formatKey, _document);
     const QDir folder = panel->directory();
     const QString name = nameOf(_document), file = name + '.' + panel->format()->defaultExtension();
-    const bool isFree = addition.isEmpty() && !folder.exists(file); // or it may be the document's own
+    // Without an addition, the file could be the document's own.
+    const bool isFree = addition.isEmpty() && !folder.exists(file);
     const QString number = tr("Track %1").arg(_document.indexOf(part.track) + 1);
     const QString whole = QString("%1 (%2)").arg(name, addition.isEmpty() ? number : addition);
     panel->setName(platform::fileNameFor(isFree ? name : whole, folder.path()));
@@ -96,14 +97,15 @@ void QMExportCommands::askWhere(const QString &title, const QString &addition, c
     panel->open();
 }
 
-/// While an export is at work, the document lives.
+/// Returns the question about sound that is too loud. It can use the document, which exists as long as an
+/// export is running.
 MayCutOff QMExportCommands::mayCutOff() {
     return [this](double decibels) { return _document.askToCutOff(decibels); };
 }
 
 void QMExportCommands::write(const Part &part, const QString &path, const SaveChoice &choice) {
     if (_document.file().isSameFile(FileState::of(path)))
-        _document.noteChange(); // its file won't hold all of it any more
+        _document.noteChange(); // its file won't have everything any more
     const auto task = std::make_shared<QMFileTaskController>(path);
     task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
     const auto writePart = [=, this](const SoundContents &contents) {
@@ -139,7 +141,7 @@ void QMExportCommands::split(const QString &folder, const SaveChoice &choice) {
 
 // --- The music library
 
-/// Beside all that is in the folder for music.
+/// Writes a file into the music folder, under a name that is still free.
 static Result<> writeToLibrary(const SoundContents &contents, const QString &title, const SaveChoice &choice,
                                QMProcessing &task, const MayCutOff &mayCutOff) {
     const QDir folder(QStandardPaths::writableLocation(QStandardPaths::MusicLocation));
@@ -159,7 +161,8 @@ static Result<> writeToLibrary(const SoundContents &contents, const QString &tit
 }
 
 void QMExportCommands::exportToLibrary() {
-    const auto document = _document.shared_from_this(); // the questions wait, and it may close meanwhile
+    // Keeps the document alive if it is closed while the questions are open.
+    const auto document = _document.shared_from_this();
     const auto fail = [&](const QString &why) {
         QMErrorPresenter::showMessage(tr("The sound could not be added to the music library"), why,
                                       _document.window());

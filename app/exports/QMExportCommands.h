@@ -6,7 +6,7 @@
 
 #include <QCoreApplication>
 
-/// Makes new files of parts of a document, which stays as it is.
+/// Commands that save parts of a document in new files, without changing the document.
 class QMExportCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMExportCommands)
 public:
@@ -16,9 +16,9 @@ public:
     bool validate(platform::CommandItem &item) override;
 
 private:
-    /// What becomes a file.
+    /// A part of the document that is exported.
     struct Part {
-        std::shared_ptr<QMTrack> track; ///< null: all of them
+        std::shared_ptr<QMTrack> track; ///< null for all tracks
         std::function<Segment(const SoundContents &)> segment;
     };
 
@@ -27,7 +27,7 @@ private:
     void splitAccordingToMarkers();
     void exportToLibrary();
 
-    /// Lets the user choose a file. Its format is remembered under that key.
+    /// Lets the user choose a file. Remembers its format under `formatKey`.
     void askWhere(const QString &title, const QString &addition, const QString &formatKey, const Part &part);
     MayCutOff mayCutOff();
     void write(const Part &part, const QString &path, const SaveChoice &choice);

@@ -46,7 +46,7 @@ public:
         return _task.cancelled() ? Result<>(Error::cancelled()) : _failure;
     }
 
-    double cutOff() const { return _cutOff; } ///< of the loudest file, in decibels
+    double cutOff() const { return _cutOff; } ///< in decibels, for the loudest file
 
 private:
     void noteCutOff(double decibels) {
@@ -59,7 +59,8 @@ private:
         if (_numbered) {
             contents.metadata["QMTrack"] = QString("%1/%2").arg(index + 1).arg(_segments.size());
             removeOwnTexts(contents.metadata, {"TRACKTOTAL", "TOTALTRACKS"});
-            const QString title = _segments[index].name.trimmed(); // file names can't have every letter
+            // The title can have letters that file names can't.
+            const QString title = _segments[index].name.trimmed();
             contents.metadata["QMTitle"] = title.isEmpty() ? QFileInfo(name).completeBaseName() : title;
         }
         const Result<> written =
@@ -81,14 +82,14 @@ private:
     QMProcessing &_task;
     const QStringList _names;
     std::atomic<double> _cutOff = 0;
-    std::atomic<bool> _hasFailed = false; ///< then no other file begins
-    Result<> _failure;                    ///< the first
+    std::atomic<bool> _hasFailed = false; ///< prevents that further files begin
+    Result<> _failure;                    ///< the first error
 };
 
 } // namespace
 
-/// Effects that remember what they have heard, such as echoes, have to work on the whole before it is cut.
-/// They stay as they are where the format keeps them.
+/// Applies the effects of the tracks, unless the format stores effects. Some, such as echoes, depend on
+/// earlier sound, so the whole sound has to be processed before it is split.
 static Result<SoundContents> withEffectsInSound(SoundContents document, const QMSoundFormat &format,
                                                 QMProcessing &task) {
     QMTaskSplitter steps(task, int(document.tracks.size()));

@@ -29,7 +29,8 @@ std::vector<Segment> Splitting::segmentsOf(Markers markers, int64_t length) cons
         return atAllMarkers || marker.colorIndex == endColor;
     };
     std::vector<Segment> segments;
-    auto end = markers.begin(); // where the search goes on: of one colour, no end belongs to two
+    // The search continues here, because with two colours, each end belongs to only one segment.
+    auto end = markers.begin();
     for (const QMMarker &start : markers) {
         if (!isStart(start))
             continue;
@@ -40,19 +41,19 @@ std::vector<Segment> Splitting::segmentsOf(Markers markers, int64_t length) cons
         if (!atAllMarkers && end != markers.end())
             ++end;
         if (atAllMarkers && !segments.empty() && segments.back().start == segment.start)
-            segments.pop_back(); // the last of several markers at one place gives the name
+            segments.pop_back(); // if several markers are at the same position, the last one gives the name
         if (segment.start < segment.end)
             segments.push_back(segment);
     }
     return segments;
 }
 
-/// As much of a name as a file can have.
+/// Returns a valid file name that is as close as possible to the text.
 static QString cleaned(const QString &text, const QString &folder, const QString &otherwise) {
-    constexpr qsizetype MostBytes = 230; // with room for a number and the extension
+    constexpr qsizetype MostBytes = 230; // leaves room for a number and the extension
     QString name = platform::fileNameFor(text, folder).replace(':', '-');
     name.removeIf([](QChar letter) { return letter.category() == QChar::Other_Control; });
-    while (name.startsWith('.')) // or the file would be hidden
+    while (name.startsWith('.')) // otherwise, the file would be hidden
         name.remove(0, 1);
     name = platform::beginningOfName(name.trimmed(), MostBytes);
     return name.isEmpty() ? otherwise : name;
@@ -60,8 +61,8 @@ static QString cleaned(const QString &text, const QString &folder, const QString
 
 QStringList fileNames(const std::vector<Segment> &segments, const QString &extension, const QString &folder) {
     QStringList names;
-    QSet<QString> taken;        // whatever the case: some disks don't tell letters apart by it
-    QHash<QString, int> counts; // of each name so far
+    QSet<QString> taken;        // without upper and lower case, because some disks don't distinguish them
+    QHash<QString, int> counts; // for each name so far
     for (const Segment &segment : segments) {
         const QString name =
             cleaned(segment.name, folder, QMMarker::nameWithNumber(size_t(names.size()) + 1));
@@ -76,13 +77,13 @@ QStringList fileNames(const std::vector<Segment> &segments, const QString &exten
     return names;
 }
 
-/// A file begins and ends with its sound, so silence has to fill the rest.
+/// Fills the segment with silence, because a file can't begin or end with a gap.
 static void fill(QMTrack &track, int64_t length) {
     const auto insertSilence = [&](int64_t place, int64_t frames) {
         const QMTrackPiece silence{.data = QMSoundData::silence(track.sound()->quality(), frames),
                                    .seams = QMSeams::Hard};
         [[maybe_unused]] const auto done =
-            track.replace({place, place}, silence, {}); // it can't be cancelled
+            track.replace({place, place}, silence, {}); // this can't be cancelled
     };
     if (const int64_t late = track.offset(); late > 0) {
         insertSilence(0, late);
@@ -92,7 +93,7 @@ static void fill(QMTrack &track, int64_t length) {
         insertSilence(frames, length - frames);
 }
 
-/// One at the very end belongs to what follows.
+/// Returns the markers in a segment. One at its very end belongs to the next segment.
 static Markers markersIn(const Segment &segment, const QVariant &archived) {
     Markers markers;
     if (const auto list = platform::archivedObject<QMMarkerList>(archived))
@@ -105,7 +106,7 @@ static Markers markersIn(const Segment &segment, const QVariant &archived) {
     return markers;
 }
 
-/// By which databases know a whole recording, whose parts are others.
+/// The tags by which databases identify a whole recording. They aren't valid for its parts.
 static const QStringList Identifiers = {"MUSICBRAINZTRACKID", "MUSICBRAINZRELEASETRACKID", "ACOUSTIDID",
                                         "ACOUSTIDFINGERPRINT", "UFID"};
 
@@ -126,11 +127,11 @@ SoundContents contentsOf(const Segment &segment, const SoundContents &document) 
     const Markers markers = markersIn(segment, document.metadata["QMMarkerList"]);
     if (segment.start > 0 || segment.end < timelineLength(document.tracks))
         removeOwnTexts(contents.metadata, Identifiers);
-    contents.metadata.remove("QMQuickTimeMovie"); // whose picture belongs to the whole
+    contents.metadata.remove("QMQuickTimeMovie"); // the picture belongs to the whole film
     contents.metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     if (const auto recording = markers.empty() ? std::nullopt : recordingOf(markers.front()))
-        contents.metadata["QMISRC"] = *recording;      // and not that of the disc
-    if (contents.metadata.contains("QMTimeReference")) // seconds after midnight
+        contents.metadata["QMISRC"] = *recording;      // replaces the code of the whole disc
+    if (contents.metadata.contains("QMTimeReference")) // in seconds after midnight
         contents.metadata["QMTimeReference"] =
             contents.metadata["QMTimeReference"].toDouble() + double(segment.start) / quality.rate();
     moveLoops(contents.metadata, {segment.end, std::max(segment.end, timelineLength(document.tracks))}, 0,

@@ -3,25 +3,28 @@
 #include "app/document/SoundContents.h"
 #include "framework/model/QMMarkerList.h"
 
-/// A stretch of a document's timeline that becomes a file of its own.
+/// A range of a document's timeline that is saved as a file of its own.
 struct Segment {
-    int64_t start, end; ///< frames
+    int64_t start, end; ///< in frames
     QString name = {};
     bool operator==(const Segment &) const = default;
 };
 
-/// How users want a sound split.
+/// The user's choice of how to split a sound.
 struct Splitting {
-    bool atAllMarkers = true; ///< else from those of one colour to those of another
+    bool atAllMarkers = true; ///< otherwise, files begin at markers of one colour and end at those of another
     int startColor = 0, endColor = 0;
 
     static Splitting chosen();
-    /// Each has the name of the marker at which it begins. What lies before the first is in none.
+    /// Returns the segments. Each has the name of the marker at its beginning. The sound before the first
+    /// marker is in none of them.
     std::vector<Segment> segmentsOf(QMMarkerList::Markers markers, int64_t length) const;
 };
 
-/// A file name for each, with that extension: all differ, and the folder's disk can have them.
+/// Returns a file name with this extension for each segment. All names differ, and are valid on the folder's
+/// disk.
 QStringList fileNames(const std::vector<Segment> &segments, const QString &extension, const QString &folder);
 
-/// What of a document lies in a segment, counted from its start, with exactly so many frames.
+/// Returns the part of a document within a segment. Its length is exactly that of the segment, and positions
+/// count from the segment's start.
 SoundContents contentsOf(const Segment &segment, const SoundContents &document);

@@ -47,7 +47,7 @@ void SplitPanel::addOptions() {
     _rest->hide();
     rows->addWidget(_rest, rows->rowCount(), 1);
 
-    // The dialog itself changes its button with each letter, so this has to come later.
+    // Updates the button later than the dialog itself, which changes it with each typed letter.
     for (const auto &changed : {connect(settings, &platform::Settings::changed, this,
                                         &SplitPanel::updateButton, Qt::QueuedConnection),
                                 connect(findChild<QLineEdit *>("fileNameEdit"), &QLineEdit::textChanged, this,
@@ -57,14 +57,15 @@ void SplitPanel::addOptions() {
 
 void SplitPanel::updateButton() {
     QPushButton *button = findChild<QDialogButtonBox *>()->button(QDialogButtonBox::Save);
-    button->setText(tr("&Split")); // also where the name is that of a folder, which others would open
+    // Shown even if the name is that of a folder, for which the dialog would show "Open".
+    button->setText(tr("&Split"));
     const std::vector<Segment> segments = Splitting::chosen().segmentsOf(_markers, _length);
     if (segments.empty())
         button->setEnabled(false);
     showRest(segments);
 }
 
-/// Who deletes the original afterwards would miss it.
+/// Shows how much sound won't be in any file. Somebody who deletes the original would lose it.
 void SplitPanel::showRest(const std::vector<Segment> &segments) {
     int64_t left = _length, end = 0;
     for (const Segment &segment : segments) {

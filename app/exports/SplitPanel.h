@@ -6,8 +6,8 @@
 
 class QLabel;
 
-/// Asks for the folder into which a sound is split, for the format of the files, and for the markers that
-/// part them.
+/// Asks for the folder in which the parts of a sound are saved, for their format, and for the markers between
+/// them.
 class SplitPanel : public QMSoundSaveController {
     Q_DECLARE_TR_FUNCTIONS(SplitPanel)
 public:
@@ -28,5 +28,5 @@ private:
     const QMMarkerList::Markers _markers;
     const int64_t _length; ///< in frames
     const double _rate, _tempo;
-    QLabel *_rest = nullptr; ///< tells what comes into no file
+    QLabel *_rest = nullptr; ///< tells how much sound won't be in any file
 };

@@ -15,10 +15,10 @@ using platform::fourChars;
 
 namespace {
 
-/// By which this editor knows its own data.
+/// Identifies the editor's own data.
 constexpr quint32 Signature = fourChars("VLII");
 
-/// Texts that other programs write in place of a tag.
+/// Chunks with texts that other programs write instead of a tag.
 constexpr struct {
     quint32 chunk;
     const char *key;
@@ -27,32 +27,33 @@ constexpr struct {
              {fourChars("(c) "), "QMCopyright"},
              {fourChars("ANNO"), "QMComment"}};
 
-/// Null: it is no text.
+/// Returns the metadata's key for a chunk with text, or null for other chunks.
 const char *keyOf(quint32 id) {
     const auto text = std::ranges::find(Texts, id, [](const auto &entry) { return entry.chunk; });
     return text == std::end(Texts) ? nullptr : text->key;
 }
 
-/// What is said about the channels of a file: each has its bit in a mask, or they are in a known order.
+/// Known layouts of channels, with their masks. A file either names a layout, or has a mask with a bit for
+/// each speaker.
 constexpr quint32 ByMask = 0x10000;
 constexpr struct {
     quint32 layout, mask;
 } Layouts[] = {{108 << 16 | 4, 0x33}, {113 << 16 | 3, 0x7}, {117 << 16 | 5, 0x37}, {121 << 16 | 6, 0x3F}};
 
-/// The chunk that is open.
+/// Returns the contents of the open chunk.
 QByteArray contentsOf(CStream &file, int64_t size) {
     constexpr int64_t LongestTag = 1 << 28; // no ID3 tag can be longer
     return file.ReadBytes(std::min(size, LongestTag));
 }
 
 constexpr quint32 Instrument = fourChars("INST");
-/// In the notes of a marker at which a loop begins or ends: its number.
+/// In the notes of a marker that begins or ends a loop: the marker's number.
 constexpr char Number[] = "number";
 
-/// Those from which and to which an instrument goes on playing.
+/// Returns the numbers of the markers between which an instrument is looped.
 std::set<quint16> loopMarkers(const QByteArray &instrument) {
     std::set<quint16> numbers;
-    constexpr qsizetype Loops[] = {8, 14}; // each with how it is played, its beginning and its end
+    constexpr qsizetype Loops[] = {8, 14}; // each with a play mode, a beginning and an end
     for (const qsizetype loop : Loops)
         if (instrument.size() >= loop + 6 && qFromBigEndian<quint16>(instrument.constData() + loop) != 0)
             for (const qsizetype number : {loop + 2, loop + 4})
@@ -60,7 +61,7 @@ std::set<quint16> loopMarkers(const QByteArray &instrument) {
     return numbers;
 }
 
-/// Calls a function for each entry of a list that has a marker of its own.
+/// Calls a function for each entry of a list. Each entry belongs to the marker with the same index.
 template <class Function>
 void readList(CIOHandle &data, quint32 chunk, QMMarkerList::Markers &markers, const Function &function) {
     if (!data.OpenFirstChunk(chunk))
@@ -72,7 +73,7 @@ void readList(CIOHandle &data, quint32 chunk, QMMarkerList::Markers &markers, co
     data.CloseChunk();
 }
 
-/// Colours and whole names, which the chunk of the markers has no room for.
+/// Reads colours and long names, which don't fit into the chunk of the markers.
 void readOwnData(CStream &file, QMMarkerList::Markers &markers) {
     int64_t size = 0;
     for (file.RewindChunkList(); file.OpenNextChunk(fourChars("APPL"), &size); file.CloseChunk()) {
@@ -190,7 +191,7 @@ void readAiffTags(CFile &file, QVariantMap &metadata) {
     if (markers.empty() && metadata.contains("QMMarkerList"))
         return;
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
-    metadata.remove("QMOriginalSampleRate"); // by which those of the tag count
+    metadata.remove("QMOriginalSampleRate"); // that is the unit of the tag's markers
 }
 
 void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers, const QVariantMap &metadata) {
@@ -253,6 +254,6 @@ void writeAiffSpeakers(CFile &file, uint32_t mask) {
     if (!mask)
         return;
     file.StartWriteChunk(fourChars("CHAN"));
-    file << ByMask << mask << quint32(0); // no speakers of other places
+    file << ByMask << mask << quint32(0); // the number of descriptions for other speakers
     file.FinishWriteChunk();
 }

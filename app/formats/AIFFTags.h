@@ -6,23 +6,23 @@
 
 class CFile;
 
-// What AIFF files hold beside their samples, in the list of chunks that is open: markers, titles and the
-// like, and which speakers the channels are for.
+// Reads and writes the chunks of AIFF files that don't contain samples: markers, titles and similar tags, and
+// the speakers of the channels. All functions work on the chunk list that is open.
 
-/// Of the chunk that is open.
+/// Returns the role of the chunk that is open.
 ChunkRole roleOfAiffChunk(CFile &file, quint32 id);
 void readAiffTags(CFile &file, QVariantMap &metadata);
-/// Those with that role that the file had.
+/// Writes the chunks with this role that the original file had.
 void writeKeptAiffChunks(CFile &file, const QVariantMap &metadata, ChunkRole role);
-/// The names of markers are written in that way in a list of chunks.
+/// Reads markers. `names` is the way in which strings are stored in this list of chunks.
 QMMarkerList::Markers readMarkerChunks(CStream &file, CStream::StringType names);
-/// They keep the numbers by which the loops of an instrument in the metadata know them.
+/// Writes markers. Those that an instrument in the metadata uses for its loops keep their numbers.
 void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers, const QVariantMap &metadata);
 
-/// The length of the chunk with the samples, whatever a recorder that was interrupted has left there. None:
-/// there is no such chunk.
+/// Opens the chunk with the samples and returns its length. If an interrupted recorder has left a wrong
+/// length, the real one is returned. Returns nullopt if there is no such chunk.
 std::optional<int64_t> openAiffSamples(CFile &file);
 
-/// A mask as in WAV files. 0: the file doesn't say.
+/// Returns the mask of the speakers, as in WAV files, or 0 if the file has none.
 uint32_t readAiffSpeakers(CFile &file);
 void writeAiffSpeakers(CFile &file, uint32_t mask);

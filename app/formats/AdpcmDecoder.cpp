@@ -10,13 +10,13 @@
 
 using platform::StreamDescription;
 
-static constexpr uint32_t AppleHeader = 2, ImaHeader = 4, MicrosoftHeader = 7; // bytes a channel
+static constexpr uint32_t AppleHeader = 2, ImaHeader = 4, MicrosoftHeader = 7; // in bytes per channel
 
 static int clipped(int sample) { return std::clamp(sample, -0x8000, 0x7FFF); }
 
 static float toFloat(int sample) { return float(sample) * 0x1p-15F; }
 
-/// Of two samples in a byte.
+/// Return one of the two samples in a byte.
 static int lowerHalf(std::byte both) { return int(both & std::byte(15)); }
 static int upperHalf(std::byte both) { return int(both >> 4); }
 
@@ -31,7 +31,7 @@ bool AdpcmDecoder::decodeIma(const std::byte *packet, float *to) {
         *to++ = toFloat(channel.last);
         packet += ImaHeader;
     }
-    // Each channel in turn has eight samples.
+    // Eight samples of each channel follow each other.
     for (uint32_t frame = 1; frame + 8 <= _format.framesPerPacket; frame += 8, to += 8 * channels)
         for (size_t i = 0; i < channels; i++, packet += 4)
             for (size_t sample = 0; sample < 8; sample++) {
@@ -42,7 +42,8 @@ bool AdpcmDecoder::decodeIma(const std::byte *packet, float *to) {
     return true;
 }
 
-/// Its packets have the beginning of a channel rounded. What the packet before has led to is more exact.
+/// Decodes a packet. Its header has a rounded start value for each channel, so the value from the previous
+/// packet is used if it matches, because that is more exact.
 bool AdpcmDecoder::decodeApple(const std::byte *packet, float *to) {
     const size_t channels = _channels.size();
     for (size_t i = 0; i < channels; i++) {
@@ -71,7 +72,8 @@ bool AdpcmDecoder::decodeMicrosoft(const std::byte *packet, float *to) const {
         {{256, 0}, {512, -256}, {0, 0}, {192, 64}, {240, 0}, {460, -208}, {392, -232}}};
     static constexpr std::array<int, 16> Growth = {230, 230, 230, 230, 307, 409, 512, 614,
                                                    768, 614, 512, 409, 307, 230, 230, 230};
-    static constexpr int MostStep = std::numeric_limits<int>::max() / 768; // grows without an overflow
+    // The greatest step that can grow without an overflow.
+    static constexpr int MostStep = std::numeric_limits<int>::max() / 768;
     struct State {
         std::array<int, 2> weights;
         int step, last, beforeLast;

@@ -5,16 +5,16 @@
 
 #include <vector>
 
-/// Decodes ADPCM: four bits tell how far a sample lies from where the ones before it lead. SampleDecoder.h
-/// names the formats.
+/// Decodes ADPCM, in which four bits tell the difference between a sample and the value predicted from
+/// earlier ones. SampleDecoder.h names the formats.
 class AdpcmDecoder {
 public:
-    /// No: another format, or one with packets that can't be.
+    /// Returns false for other formats, and for packets of an impossible size.
     static bool knows(const platform::StreamDescription &format);
 
     explicit AdpcmDecoder(const platform::StreamDescription &format);
 
-    /// A packet to interleaved frames. A damaged one becomes silence.
+    /// Decodes a packet to interleaved frames. A damaged packet becomes silence.
     void decode(const std::byte *packet, float *to);
 
 private:

@@ -2,7 +2,7 @@
 
 static constexpr size_t Frames = 64;
 
-/// Each channel begins with where it is, rounded so that the number of the step has room beside it.
+/// Adds a packet. It begins with each channel's current value, rounded to leave room for the step's number.
 void AdpcmEncoder::addPacket(const int16_t *frames) {
     for (size_t i = 0; i < _channels.size(); i++) {
         ImaChannel &channel = _channels[i];

@@ -7,14 +7,14 @@
 #include <span>
 #include <vector>
 
-/// Makes packets of 64 frames, as SampleDecoder::AppleAdpcm names them.
+/// Encodes samples to the format SampleDecoder::AppleAdpcm, in packets of 64 frames.
 class AdpcmEncoder {
 public:
     explicit AdpcmEncoder(int channels) : _channels(size_t(channels)) {}
 
-    /// Returns the packets that interleaved samples have filled. They hold until the next call.
+    /// Returns the packets that these interleaved samples complete. They are valid until the next call.
     std::span<const std::byte> encode(std::span<const int16_t> samples);
-    /// Returns the last packet, filled up with silence, or nothing when all frames have left.
+    /// Returns the last packet, padded with silence, or nothing if no frames are left.
     std::span<const std::byte> finish();
 
 private:

@@ -15,7 +15,7 @@ namespace {
 constexpr quint32 Magic = fourChars(".snd"), UnknownSize = 0xFFFFFFFF;
 constexpr int64_t HeaderBytes = 24;
 
-/// How samples are kept, by the numbers in the header.
+/// The formats of samples, with their numbers in the header.
 constexpr struct {
     quint32 number;
     int bits;
@@ -51,7 +51,7 @@ quint32 numberOf(const StreamDescription &format) {
     return encoding == std::end(Encodings) ? 0 : encoding->number;
 }
 
-/// "QMTitle" is "title".
+/// Returns the name of a tag in the file: "title" for "QMTitle".
 QString nameOf(const QString &key) { return key.mid(2).toLower(); }
 
 constexpr char Kept[] = "QMAuLines";
@@ -73,14 +73,15 @@ AuHeader AuHeader::read(CStream &file) {
 }
 
 void AuHeader::write(CStream &file) const {
-    const QByteArray padded = text + QByteArray(8 - text.size() % 8, '\0'); // with a zero at its end
+    // With at least one zero at the end.
+    const QByteArray padded = text + QByteArray(8 - text.size() % 8, '\0');
     file << Magic << quint32(HeaderBytes + padded.size())
          << (bytes >= 0 && bytes < UnknownSize ? quint32(bytes) : UnknownSize) << numberOf(format)
          << quint32(std::lround(format.rate)) << format.channels;
     file.WriteData(padded.constData(), padded.size());
 }
 
-// A line has no end of line in it: there stands a carriage return.
+// Line breaks in a tag are stored as carriage returns.
 
 void readAuText(const QByteArray &text, QVariantMap &metadata) {
     const QStringList keys = QMid3Converter::textKeys();

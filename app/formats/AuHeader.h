@@ -7,17 +7,17 @@
 
 class CStream;
 
-/// What stands before the samples of an AU file.
+/// The header of an AU file.
 struct AuHeader {
-    platform::StreamDescription format; ///< empty: there is none, or nobody here knows it
-    int64_t position = 0;               ///< of the samples
-    int64_t bytes = -1;                 ///< of all samples; -1: up to the end of the file
+    platform::StreamDescription format; ///< empty if there is no header, or its format isn't supported
+    int64_t position = 0;               ///< the position of the samples
+    int64_t bytes = -1;                 ///< the size of all samples; -1 if they extend to the end of the file
     QByteArray text = {};               ///< lines such as "title=…", in any order
 
     static AuHeader read(CStream &file);
     void write(CStream &file) const;
 };
 
-/// Adds to metadata what the lines say, and the lines for which it has no keys.
+/// Adds the tags in these lines to the metadata. Lines with unknown tags are kept there, too.
 void readAuText(const QByteArray &text, QVariantMap &metadata);
 QByteArray auText(const QVariantMap &metadata);

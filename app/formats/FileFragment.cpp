@@ -17,10 +17,10 @@ SourceFile::~SourceFile() { openFiles--; }
 
 bool SourceFile::canStayOpen() { return openFiles < 200; }
 
-/// Samples of a file, each of them a frame of its own, as integers or floats of that many bits.
+/// Reads single samples of a file as integers or floats with this many bits.
 static void readSamples(SourceFile &file, const StreamDescription &format, int64_t position, int64_t count,
                         int bits, std::byte *to) {
-    constexpr int64_t Most = 16384; // stay in the processor's cache
+    constexpr int64_t Most = 16384; // these fit into the processor's cache
     const auto read = [&](std::byte *target, int64_t samples) {
         const int64_t bytes = samples * format.bytesPerFrame;
         if (file.ReadBlock(target, position, bytes) < bytes)
@@ -92,7 +92,7 @@ const QMSummary &FileFragment::summary() const {
 }
 
 void FileFragment::lookThrough() const try {
-    constexpr int64_t Most = 1 << 14; // frames, a multiple of those that a summary puts together
+    constexpr int64_t Most = 1 << 14; // in frames; a multiple of QMSummary::Factor
     const int64_t channels = int64_t(_format.channels);
     std::vector<std::byte> some(size_t(std::min(Most, frames()) * channels * 4));
     QMSummary found;
@@ -117,7 +117,7 @@ void FileFragment::keep() const {
         copy(*file);
     } catch (const QMStorageError &) {
         if (!_summary)
-            lookThrough(); // waveforms show it all the same
+            lookThrough(); // so that waveforms can still be drawn
         throw;
     }
 }

@@ -7,22 +7,22 @@
 #include <atomic>
 #include <mutex>
 
-/// A file of the user's, which stays open as long as sounds have samples there. So they are not lost when it
-/// is replaced or removed.
+/// A file of the user that stays open as long as sounds refer to its samples. So they aren't lost when the
+/// file is replaced or removed.
 class SourceFile : public CFile {
 public:
     explicit SourceFile(const QString &path);
     ~SourceFile() override;
 
-    /// No: so many are open that the samples of others had better be copied at once.
+    /// Returns false if so many files are open that the samples of further ones should be copied at once.
     static bool canStayOpen();
 };
 
-/// Frames that lie in a file of the user's until somebody keeps them, so that opening it takes no time. There
-/// they are linear PCM, here floats.
+/// Frames that remain in the user's file until keep() copies them, so that opening the file takes no time.
+/// They must be linear PCM in the file; readers get floats.
 class FileFragment : public QMDataFragment {
 public:
-    /// They begin with a byte of the file.
+    /// Creates a fragment whose first frame is at this byte of the file.
     FileFragment(std::shared_ptr<SourceFile> file, const platform::StreamDescription &format,
                  int64_t position, int64_t frames);
 
@@ -36,7 +36,7 @@ public:
 private:
     struct Place {
         std::shared_ptr<SourceFile> file;
-        std::shared_ptr<const QMDataFragment> kept; ///< none: they are still in the file
+        std::shared_ptr<const QMDataFragment> kept; ///< null while the frames are still in the file
     };
     Place place() const;
     void read(SourceFile &file, std::byte *to, int64_t first, int64_t count, int bits) const;
@@ -44,13 +44,13 @@ private:
     void copy(SourceFile &file) const;
 
     const platform::StreamDescription _format;
-    const int _storedBytes; ///< of a sample, once it is kept
+    const int _storedBytes; ///< the size of a sample after keep()
     const int64_t _position;
 
-    mutable std::mutex _mutex; ///< guards the place
+    mutable std::mutex _mutex; ///< guards _place
     mutable Place _place;
 
-    mutable std::mutex _work; ///< who looks through the samples or keeps them
+    mutable std::mutex _work; ///< held while the samples are read or copied
     mutable QMSummary _found;
     mutable std::atomic<const QMSummary *> _summary = nullptr;
     mutable std::atomic<bool> _isUnreadable = false;

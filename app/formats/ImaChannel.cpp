@@ -12,7 +12,7 @@ static constexpr std::array<int, ImaChannel::Steps> Sizes = {
     2272, 2499,  2749,  3024,  3327,  3660,  4026,  4428,  4871,  5358,  5894,  6484,  7132,  7845, 8630,
     9493, 10442, 11487, 12635, 13899, 15289, 16818, 18500, 20350, 22385, 24623, 27086, 29794, 32767};
 
-static constexpr std::array Parts = {4, 2, 1}; // of a step, in quarters
+static constexpr std::array Parts = {4, 2, 1}; // the parts of a step, in quarters
 
 int ImaChannel::stepSize() const { return Sizes[size_t(step)]; }
 

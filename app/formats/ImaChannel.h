@@ -1,18 +1,18 @@
 #pragma once
 
-/// A channel of ADPCM by the IMA: codes of four bits lead from sample to sample, in steps that grow and
-/// shrink with the sound.
+/// The state of a channel in IMA ADPCM. Codes of four bits lead from one sample to the next. The size of
+/// their steps grows and shrinks with the sound.
 struct ImaChannel {
     static constexpr int Steps = 89;
 
-    int last = 0; ///< the sample before
-    int step = 0; ///< its number in the table
+    int last = 0; ///< the previous sample
+    int step = 0; ///< the step's number in the table
 
-    /// Goes on to the next sample, as most files mean it.
+    /// Moves on to the next sample, in the way that most files use.
     void follow(int code);
-    /// The same for files with packets of 64 samples, which round each part of a step.
+    /// Does the same for files with packets of 64 samples, which round each part of a step separately.
     void followInParts(int code);
-    /// Returns the code with which followInParts comes nearest to a sample.
+    /// Returns the code with which followInParts() comes closest to a sample.
     int codeFor(int sample) const;
 
 private:

@@ -9,7 +9,7 @@
 #include "app/shell/QMVelmoraApplication.h"
 #include "framework/formats/QMSoundFormatManager.h"
 
-/// The first that knows a file opens it.
+/// Registers the formats. The first one that recognises a file opens it.
 void addFormats() {
     QMSoundFormatManager &manager = QMSoundFormatManager::sharedInstance();
     manager.addFormat(std::make_shared<QMVelmoraFormat>());

@@ -43,7 +43,8 @@ QStringList PlainFormat::unfaithfulReasons(const Tracks &tracks, const QVariantM
            effectsLost(tracks);
 }
 
-/// Not where the file has another rate than the sound, by which markers are counted.
+/// Copies the file with new metadata. Leaves this to the base class if the file has another rate than the
+/// sound, at which markers are counted.
 platform::Result<> PlainFormat::copyWithMetadata(const QVariantMap &metadata, const QString &path,
                                                  const QString &copy, QMProcessing &task) const {
     if (metadata["QMResample"].toBool())
@@ -70,7 +71,7 @@ QVariantMap PlainFormat::settingsFromMetadata(const QVariantMap &metadata) const
         {"bitdepth", std::clamp((metadata.value("QMBitdepth", 16).toInt() + 7) / 8 * 8, 8, 32)},
         {"resampleRate", metadata.value("QMResampleRate", 44100.0).toDouble()},
     };
-    // It may be that of the file from which the sound came, whatever that was.
+    // The codec may be that of a file in another format, from which the sound came.
     const QVariant codec = metadata[codecKey()];
     if (const auto known = codecs(); std::ranges::find(known, codec.toUInt()) != known.end())
         settings["formatID"] = codec;

@@ -2,8 +2,8 @@
 
 #include "framework/formats/QMSoundFormat.h"
 
-/// The base of formats whose files hold plain samples. They differ in how these are wrapped, and the user
-/// chooses for all of them in the same dialog what the samples are.
+/// The base of formats with plain samples. They differ in the structure of their files, and share the dialog
+/// in which the user chooses the samples' format.
 class PlainFormat : public QMSoundFormat {
     Q_DECLARE_TR_FUNCTIONS(PlainFormat)
 public:
@@ -15,10 +15,10 @@ public:
     SoundEncoding encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
 
-    /// How to write, as the user chose it: "formatID" (a code that SampleDecoder knows, or none for linear
-    /// PCM), "bitdepth", "dither", "resample", "resampleRate" and "saveMetadata".
+    /// Returns the user's settings for writing: "formatID" (a code that SampleDecoder knows, or none for
+    /// linear PCM), "bitdepth", "dither", "resample", "resampleRate" and "saveMetadata".
     QVariantMap settingsFromMetadata(const QVariantMap &metadata) const;
-    /// Returns what samples can be beside linear PCM, by the names that SampleDecoder has.
+    /// Returns the supported codecs besides linear PCM, as SampleDecoder names them.
     virtual std::vector<uint32_t> codecs() const;
     virtual void putSettings(const QVariantMap &settings, QVariantMap &metadata) const;
 
@@ -26,6 +26,7 @@ protected:
     platform::Result<> copyWithMetadata(const QVariantMap &metadata, const QString &path, const QString &copy,
                                         QMProcessing &task) const override;
 
-    virtual QString codecKey() const = 0;     ///< of "formatID" in the metadata
-    virtual QString settingsName() const = 0; ///< under which the user defaults keep the dialog's presets
+    virtual QString codecKey() const = 0; ///< the key of "formatID" in the metadata
+    /// The name under which the user defaults store the dialog's presets.
+    virtual QString settingsName() const = 0;
 };

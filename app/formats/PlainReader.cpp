@@ -22,7 +22,7 @@ Result<QMSoundFormatReader::Tracks> PlainReader::readSoundFromFile(const QString
     const Result<Contents> contents = readAllButSamples(*file, metadata);
     if (!contents)
         return readOtherwise(path, metadata, task).value_or(contents.error());
-    file->LastError(); // tags that are cut off don't matter
+    file->LastError(); // clears errors, because incomplete tags don't matter
     return readTracks(file, contents->samples, contents->tracks, task);
 }
 

@@ -11,7 +11,7 @@ class PlainReader : public QMSoundFormatReader {
 public:
     platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                QMProcessing &task) final;
-    /// The same metadata without the sound. None: the file can't be read.
+    /// Reads only the metadata. Returns nullopt if the file can't be read.
     std::optional<QVariantMap> readMetadata(const QString &path);
 
 protected:
@@ -19,15 +19,16 @@ protected:
         StoredSamples samples;
         std::vector<TrackChannels> tracks;
     };
-    /// Takes in all but the samples, from the marker on.
+    /// Reads everything except the samples, from the file's marker on.
     virtual platform::Result<Contents> readHead(CFile &file, QVariantMap &metadata) = 0;
-    /// For what readHead failed at: another reader may know it. None: that was an error.
+    /// Called when readHead has failed. Another reader may support the file; nullopt means that the error is
+    /// final.
     virtual std::optional<platform::Result<Tracks>> readOtherwise(const QString &, QVariantMap &,
                                                                   QMProcessing &) {
         return {};
     }
 
-    /// Called by readHead when it fails at the samples alone, which a codec has made that nobody here knows.
+    /// Called by readHead if it fails only because the samples' codec isn't supported.
     void noteOtherCodec() { _hasOtherCodec = true; }
     bool hasOtherCodec() const { return _hasOtherCodec; }
 

@@ -2,7 +2,8 @@
 
 #include "app/formats/PlainFormat.h"
 
-/// AIFF files, and AIFC files, which are the same with other samples than integers.
+/// The formats AIFF and AIFC. AIFC files have the same structure, but can contain other samples than
+/// integers.
 class QMAIFFFormat : public PlainFormat {
     Q_DECLARE_TR_FUNCTIONS(QMAIFFFormat)
 public:
@@ -17,7 +18,7 @@ public:
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
     std::vector<uint32_t> codecs() const override;
-    /// Linear PCM is kept as a choice, too.
+    /// Also stores the choice of linear PCM.
     void putSettings(const QVariantMap &settings, QVariantMap &metadata) const override;
 
 protected:

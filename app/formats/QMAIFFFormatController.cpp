@@ -7,8 +7,8 @@
 
 namespace {
 
-/// "formatID" is missing for samples that are not compressed, which lists show as 0. Which fields are enabled
-/// follows from it: "uncompressed", and "canDither" where the samples have few bits.
+/// The dialog's settings. Lists show 0 for linear PCM, for which "formatID" is missing. Two additional
+/// settings enable fields: "uncompressed", and "canDither" for samples with few bits.
 class SampleSettings : public platform::DictionarySettings {
 public:
     QVariant value(const QString &key) const override {

@@ -16,14 +16,14 @@ using platform::StreamDescription;
 
 namespace {
 
-/// Bytes. Programs that write into a pipe, and can't say how much will come, say as many whole frames, or
-/// more.
+/// A size in bytes that can't be trusted. Programs that write into a pipe don't know the final size, so they
+/// write the largest possible number of whole frames, or more.
 constexpr int64_t MostPromised = 0x7F00'0000;
 
 /// The "COMM" chunk.
 struct Format {
     int channels = 0, bits = 0;
-    int64_t packets = 0; ///< 0: not known, for a recording that was interrupted
+    int64_t packets = 0; ///< 0 if it is unknown, because a recording was interrupted
     double rate = 0;
     quint32 compression = 0; ///< 0 in plain AIFF files
 };
@@ -44,8 +44,8 @@ Format readFormat(CFile &file) {
 
 constexpr uint32_t Integers = StreamDescription::SignedInteger, BigEndian = StreamDescription::BigEndian,
                    Floats = StreamDescription::Float | BigEndian;
-/// How samples lie in a file that are not compressed. The name may say how many bytes each has, and then
-/// programs write any number of bits.
+/// The formats of uncompressed samples. If the name implies the bytes per sample, programs may write any
+/// number of bits.
 constexpr struct {
     quint32 compression;
     uint32_t flags;
@@ -65,7 +65,7 @@ constexpr struct {
               {fourChars("fl64"), Floats, 8},
               {fourChars("FL64"), Floats, 8}};
 
-/// Empty: there is no such thing, or nobody here knows it.
+/// Returns an empty description if the format is invalid or not supported.
 StreamDescription descriptionOf(const Format &format) {
     const int channels = format.channels;
     if (!isPossibleSound(format.rate, channels))
@@ -96,7 +96,7 @@ StreamDescription descriptionOf(const Format &format) {
 Result<PlainReader::Contents> QMAIFFReader::readHead(CFile &file, QVariantMap &metadata) {
     quint32 form, length, type;
     file >> form >> length >> type;
-    file.OpenChunkList(); // up to the end of the file, whatever the length says
+    file.OpenChunkList(); // up to the end of the file, even if its length says otherwise
     const Format format = readFormat(file);
     const bool isAiff = form == fourChars("FORM") && (type == fourChars("AIFF") || type == fourChars("AIFC"));
     const std::optional<int64_t> size = openAiffSamples(file);

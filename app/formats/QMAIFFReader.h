@@ -4,7 +4,8 @@
 
 #include <QCoreApplication>
 
-/// Reads AIFF and AIFC files. One that was cut off, or is still being recorded, opens with what it holds.
+/// Reads AIFF and AIFC files. A file that was cut off or is still being recorded opens with the samples that
+/// it has.
 class QMAIFFReader : public PlainReader {
     Q_DECLARE_TR_FUNCTIONS(QMAIFFReader)
 protected:

@@ -44,7 +44,7 @@ Result<> QMAIFFWriter::startWriteData(int64_t frames, const QMSoundQuality &qual
         file().FinishWriteChunk();
     }
     file().StartWriteChunk(fourChars("SSND"));
-    file() << quint32(0) << quint32(0); // begin at once, in no blocks
+    file() << quint32(0) << quint32(0); // no offset, and no blocks
     _samplesStart = file().GetMarker();
     expectFrames(frames);
     return fileResult();
@@ -71,7 +71,7 @@ void QMAIFFWriter::writeFormat(quint32 compression) {
 }
 
 bool QMAIFFWriter::isTooLong(double frames) {
-    constexpr double Most = 0xFFF00000; // with room for what a change of the rate may add
+    constexpr double Most = 0xFFF00000; // leaves room for frames that a conversion of the rate may add
     const double packets = frames * resampleFactor() / fileFormat().framesPerPacket;
     const double bytes = packets * fileFormat().bytesPerPacket;
     return double(file().GetMarker() + tag().size()) + bytes > Most;
@@ -98,7 +98,7 @@ Result<> QMAIFFWriter::endWriteData() {
 }
 
 void QMAIFFWriter::writeLengths(int64_t end) {
-    constexpr int Form = 4, Samples = 12; // where their lengths lie: in the file, and before the samples
+    constexpr int Form = 4, Samples = 12; // the positions of the lengths: in the file, and before the samples
     file().SetMarker(Form);
     file() << quint32(end - Form - 4);
     file().SetMarker(_samplesStart - Samples);
@@ -123,7 +123,7 @@ static double secondsOfAiff(CFile &file) {
 
 Result<> QMAIFFWriter::copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly);
-    Cid3Header().ParseFromStream(from); // which may lie in front
+    Cid3Header().ParseFromStream(from); // skips a tag at the beginning
     quint32 form, length, type;
     from >> form >> length >> type;
     from.OpenChunkList();

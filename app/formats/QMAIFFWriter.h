@@ -2,11 +2,11 @@
 
 #include "app/formats/QMRingBufferWriter.h"
 
-/// Writes AIFF files, and AIFC files for samples that are not integers. One that is not finished, because the
-/// program was killed, opens with what was recorded.
+/// Writes AIFF files, and AIFC files for samples that aren't integers. If the program is killed while it
+/// writes, the file opens with the samples recorded so far.
 ///
-/// They can't be longer than 4 GiB. A recorder that is refused a block for that reason (EFBIG) can still end
-/// the file, and goes on with another.
+/// These files can't be longer than 4 GiB. When a recorder gets the error EFBIG for a block, it can still end
+/// the file, and continue with another one.
 class QMAIFFWriter : public QMRingBufferWriter {
 public:
     platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) override;
@@ -20,10 +20,10 @@ private:
     void writeLengths(int64_t end) override;
     void startForm(quint32 type);
     void writeFormat(quint32 compression);
-    /// Whether that many frames, as they come in, would make the file too long.
+    /// Returns whether this many more incoming frames would make the file too long.
     bool isTooLong(double frames);
 
-    int64_t _framesField = 0; ///< where the number of frames is to be written
+    int64_t _framesField = 0; ///< the position of the number of frames
     int64_t _samplesStart = 0;
-    int64_t _frameBytes = 0; ///< of what comes in
+    int64_t _frameBytes = 0; ///< the size of an incoming frame
 };

@@ -26,7 +26,7 @@ protected:
         const int64_t there = std::max<int64_t>(file.GetStreamLength() - header.position, 0);
         if (header.bytes > there)
             notePartsMissing();
-        constexpr int64_t Turn = int64_t(1) << 32; // after which a size counts from zero again
+        constexpr int64_t Turn = int64_t(1) << 32; // the size at which the header's 32 bits overflow
         const bool isToTheEnd = header.bytes < 0 || (there - header.bytes) % Turn == 0;
         const int64_t bytes = isToTheEnd ? there : std::min(header.bytes, there);
         describeSamples(header.format, int(header.format.bitsPerChannel), metadata);
@@ -48,7 +48,7 @@ public:
         expectFrames(frames);
         return fileResult();
     }
-    /// Only now the header can say how many samples there are.
+    /// Completes the header, because the number of samples is known only now.
     Result<> endWriteData() override {
         if (Result<> finished = finishConversion(); !finished)
             return finished;
@@ -78,7 +78,7 @@ private:
         _start = file().GetMarker();
     }
 
-    int64_t _start = 0; ///< of the samples
+    int64_t _start = 0; ///< the position of the first sample
 };
 
 } // namespace

@@ -2,7 +2,7 @@
 
 #include "app/formats/PlainFormat.h"
 
-/// AU files, which Sun and NeXT machines had: a short header with a few lines of text, then the samples.
+/// The format AU of Sun and NeXT computers: a short header with a few lines of text, followed by the samples.
 class QMAUFormat : public PlainFormat {
     Q_DECLARE_TR_FUNCTIONS(QMAUFormat)
 public:

@@ -6,10 +6,10 @@
 
 #include <vector>
 
-/// Plays the samples that lie in a file from a place on, whatever stands before them, as floats.
+/// Plays samples in a file as floats. They begin at a given position, whatever comes before them.
 class QMFileReader : public QMAudioSource {
 public:
-    /// Fails where there are none, or nobody knows samples of that format.
+    /// Returns an error if the file has no samples there, or their format isn't supported.
     static platform::Result<std::shared_ptr<QMFileReader>>
     readFromFile(const QString &path, const platform::StreamDescription &samples, int64_t offset);
 
@@ -29,10 +29,10 @@ private:
     const platform::StreamDescription _samples;
     SampleDecoder _decoder;
     const int64_t _offset;
-    const int64_t _packets; ///< whole ones
-    int64_t _next = 0;      ///< packet
+    const int64_t _packets; ///< the number of complete packets
+    int64_t _next = 0;      ///< the next packet
     std::vector<std::byte> _read;
     std::vector<float> _decoded;
-    size_t _taken = 0; ///< of what is decoded
+    size_t _taken = 0; ///< the number of decoded samples that have been delivered
     std::optional<platform::Error> _error;
 };

@@ -71,7 +71,7 @@ bool QMRawExportController::validate(platform::CommandItem &) {
     return _document.currentTrack() && !_document.isSaving() && _document.length() > 0;
 }
 
-/// Waits until the edits that run are done.
+/// Exports a track when running edits have finished.
 static void exportTrack(const QMSoundDocument &document, const std::shared_ptr<QMTrack> &track,
                         const QString &path, QMRawExportController::Endianness endianness) {
     const auto task = std::make_shared<QMTaskController>(document.window());

@@ -8,14 +8,14 @@
 class QMProcessing;
 class QMSoundData;
 
-/// Saves the samples of the current track without a header: as the track has them, interleaved, in the byte
-/// order that the user chooses.
+/// Saves the samples of the current track without a header. They are interleaved, in the track's own format,
+/// and in the byte order that the user chooses.
 class QMRawExportController : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMRawExportController)
 public:
     using QMDocumentCommands::QMDocumentCommands;
 
-    enum Endianness { BigEndian, LittleEndian }; ///< as "QMRawEndianness" remembers it
+    enum Endianness { BigEndian, LittleEndian }; ///< as stored under "QMRawEndianness"
 
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;

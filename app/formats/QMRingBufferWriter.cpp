@@ -28,7 +28,7 @@ using platform::StreamDescription;
 
 static constexpr int64_t FramesAtOnce = 1 << 18;
 
-/// Gives out the frames of one block after the other.
+/// Provides the frames of the blocks, one after the other.
 class QMRingBufferWriter::BlockSource : public QMAudioSource {
 public:
     explicit BlockSource(const StreamDescription &format) : _format(format) {}
@@ -82,7 +82,7 @@ Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &fo
                                       const QVariantMap &metadata) {
     _metadata = metadata;
     _settings = format.settingsFromMetadata(metadata);
-    QFile::resize(path, 0); // what it held, if it is there already
+    QFile::resize(path, 0); // empties an existing file
     const uint32_t type = format.fileTypes().front();
     _file = std::make_unique<CFile>(CFileRec(path, {type, fourChars("VLPR")}), CFile::ReadWrite);
     return fileResult();
@@ -91,13 +91,13 @@ Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &fo
 void QMRingBufferWriter::makeTag(bool isForNewSound, double seconds, bool othersTellChapters) {
     QVariantMap metadata = _metadata;
     if (othersTellChapters && !QMid3Converter::hasFrame(_metadata, fourChars("CHAP")))
-        metadata.remove("QMMarkerList"); // or players would list them twice
+        metadata.remove("QMMarkerList"); // otherwise, players would show the markers twice
     QMid3Converter converter;
     converter.setNewSound(isForNewSound);
     converter.setLength(seconds);
     if (!isForNewSound)
         converter.setVersion(QMid3Converter::versionOf(_metadata));
-    converter.setKeepsMarkers(false); // which chunks of their own hold
+    converter.setKeepsMarkers(false); // they are stored in chunks of their own
     if (savesTags() && QMid3Converter::hasTags(_metadata))
         _tag = converter.dataFromTags(metadata);
 }
@@ -182,7 +182,7 @@ Result<> QMRingBufferWriter::writeBlock(const void *samples, int64_t bytes) {
         return before;
     _blocks->setBlock(samples, bytes);
     _written = platform::Completion();
-    platform::async([this, written = _written] { // which the destructor waits for
+    platform::async([this, written = _written] { // the destructor waits for this job
         _result = convert();
         written.finish();
     });
@@ -195,7 +195,7 @@ Result<> QMRingBufferWriter::flush() {
     const int64_t end = _file->GetMarker();
     writeLengths(end);
     _file->SetMarker(end);
-    _file->WriteBlock(nullptr, end, 0); // what the stream holds back
+    _file->WriteBlock(nullptr, end, 0); // writes the data that the stream still buffers
     return fileResult();
 }
 
@@ -242,7 +242,8 @@ Result<> QMRingBufferWriter::writeBlocks(QMAudioSource &source, int64_t blockByt
     return data ? writeSound(*data, meter, task) : QMSoundFormatWriter::writeBlocks(source, blockBytes, task);
 }
 
-/// While one block is written the next is made ready. Integers that the file can hold never become floats.
+/// Writes a sound. While one thread writes a block, another one prepares the next. Integers that the file can
+/// store are never converted to floats.
 Result<> QMRingBufferWriter::writeSound(const QMSoundData &data, PeakMeter *meter, QMProcessing &task) try {
     const StreamDescription sound = data.quality().format();
     const int channels = int(sound.channels), bits = int(_fileFormat.bitsPerChannel);
@@ -252,7 +253,8 @@ Result<> QMRingBufferWriter::writeSound(const QMSoundData &data, PeakMeter *mete
     const int64_t blocks = (data.length() + FramesAtOnce - 1) / FramesAtOnce;
     std::atomic<int64_t> next = 0;
     std::atomic<bool> ended = false;
-    std::mutex writing; // the system writes one block at a time, too, but those who wait there cost more
+    // The system writes one block at a time anyway, but waiting there would be more expensive.
+    std::mutex writing;
     int64_t written = 0;
 
     const auto writeSome = [&](int) {
@@ -275,7 +277,7 @@ Result<> QMRingBufferWriter::writeSound(const QMSoundData &data, PeakMeter *mete
                 ended = true;
         }
     };
-    _file->WriteBlock(nullptr, start, 0); // what the stream holds back, before threads come
+    _file->WriteBlock(nullptr, start, 0); // writes buffered data before the threads start
     platform::parallel(int(std::min<int64_t>(blocks, 2)), writeSome);
     if (Result<> result = fileResult(); !result)
         return result;

@@ -15,10 +15,10 @@ class PlainFormat;
 class QMAudioSource;
 class QMSoundData;
 
-/// The base of writers whose files hold plain samples. Each track keeps its own channels.
+/// The base of writers for files with plain samples. Each track keeps its own channels.
 ///
-/// Each block is converted and written in the background while the caller gets the next one ready, so that a
-/// recording is not held up. Of a sound that is there as a whole, many stretches are written at once.
+/// Blocks are converted and written in the background while the caller prepares the next one, so that a
+/// recording doesn't have to wait. If the whole sound is available, several parts are written at once.
 class QMRingBufferWriter : public QMSoundFormatWriter {
     Q_DECLARE_TR_FUNCTIONS(QMRingBufferWriter)
 public:
@@ -30,8 +30,8 @@ public:
     platform::Result<> flush() override;
     platform::Result<> endWrite() override;
 
-    /// In place of blocks: all that another file of the same format holds, except its tags, and its markers
-    /// unless they are to be kept.
+    /// Copies the content of another file of the same format, instead of writing blocks. Leaves out its tags
+    /// and, unless `keepsMarkers` is true, its markers.
     virtual platform::Result<> copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) = 0;
 
 protected:
@@ -41,33 +41,35 @@ protected:
     bool keepsOvershoots() const override { return _fileFormat.isFloat(); }
 
     platform::Result<> openFile(const QString &path, const PlainFormat &format, const QVariantMap &metadata);
-    /// Makes ready for blocks of that quality, which become what the settings in the metadata say.
-    /// There will be about so many frames; 0: nobody knows.
+    /// Prepares for blocks of this quality, which are converted according to the settings in the metadata.
+    /// `frames` is the approximate total, or 0 if it is unknown.
     platform::Result<> startConversion(int64_t frames, const QMSoundQuality &quality, bool bigEndian);
-    /// For the place where their samples begin: fails now if so many of them won't fit on the disk.
+    /// Call this at the place where the samples begin. It fails early if so many of them won't fit on the
+    /// disk.
     void expectFrames(int64_t frames);
-    platform::Result<> waitForBlock(); ///< which the file belongs to until then
-    /// Has the file say that its samples end there, and it with them. May move the marker.
+    platform::Result<> waitForBlock(); ///< until it returns, only the background thread may use the file
+    /// Writes all lengths into the file, whose samples end at this position, as does the file itself. May
+    /// move the marker.
     virtual void writeLengths(int64_t end) = 0;
-    /// Writes what the conversion still holds. All samples are in the file then.
+    /// Converts and writes the remaining samples. After this, all samples are in the file.
     platform::Result<> finishConversion();
-    /// To be written with the samples, which startConversion does for new ones. It gets no chapters where it
-    /// had none and others still tell them.
+    /// Makes the ID3 tag, which is written later. startConversion() does so for new sounds. If the file's
+    /// markers are stored elsewhere as well, the tag gets chapters only if it already had some.
     void makeTag(bool isForNewSound, double seconds, bool othersTellChapters = false);
-    /// As a chunk of the file, where there is anything to say.
+    /// Writes the tag as a chunk of the file, unless it is empty.
     void writeTag(uint32_t chunk = platform::fourChars("ID3 "));
     platform::Result<> copyChunk(uint32_t id, CFile &from, int64_t start, int64_t size);
-    /// What went wrong with the file since the last call.
+    /// Returns the first error of the file since the last call.
     platform::Result<> fileResult();
 
     CFile &file() { return *_file; }
-    /// At their positions in the file, which have 32 bits there.
+    /// Returns the markers with their positions in the file, which are limited to 32 bits.
     QMMarkerList::Markers markers() const;
     const QVariantMap &metadata() const { return _metadata; }
     bool savesTags() const { return _settings["saveMetadata"].toBool(); }
     const QByteArray &tag() const { return _tag; }
     uint32_t speakers() const { return _speakers; }
-    /// Of the samples in the file.
+    /// Returns the format of the samples in the file.
     const platform::StreamDescription &fileFormat() const { return _fileFormat; }
     double resampleFactor() const { return _resampleFactor; }
 
@@ -79,20 +81,20 @@ private:
 
     std::unique_ptr<CFile> _file;
     QVariantMap _metadata, _settings;
-    QByteArray _tag;        ///< ID3
-    uint32_t _speakers = 0; ///< the mask of the channels; 0: not known
+    QByteArray _tag;        ///< an ID3 tag
+    uint32_t _speakers = 0; ///< the mask of the channels' speakers; 0 if unknown
     platform::StreamDescription _fileFormat;
     double _resampleFactor = 1;
-    bool _dithers = false; ///< where samples have more bits than the file
+    bool _dithers = false; ///< if samples have more bits than the file
 
     class BlockSource;
     std::shared_ptr<BlockSource> _blocks;
-    std::shared_ptr<QMAudioSource> _resampled; ///< what comes of the blocks; null: the rate stays
-    platform::AudioBlock _samples;             ///< as they come out of it
+    /// The blocks at the file's rate; null if the rate is the same.
+    std::shared_ptr<QMAudioSource> _resampled;
+    platform::AudioBlock _samples; ///< the output of _resampled
     std::optional<SampleEncoder> _encoder;
-    std::optional<AdpcmEncoder>
-        _packets; ///< what becomes of the samples where frames have no bytes of their own
+    std::optional<AdpcmEncoder> _packets; ///< encodes samples to packets, for codecs without separate frames
 
-    platform::Completion _written; ///< the block that is under way
-    platform::Result<> _result;    ///< of the blocks until then
+    platform::Completion _written; ///< finished when the current block has been written
+    platform::Result<> _result;    ///< of all blocks written so far
 };

@@ -2,8 +2,8 @@
 
 #include "framework/formats/QMSoundFormat.h"
 
-/// Sound Designer II files, which can only be opened. They hold nothing but samples: what these are stands in
-/// the resource fork.
+/// The format Sound Designer II, which can only be read. The files contain nothing but samples; their format
+/// is described in the resource fork.
 class QMSoundDesignerFormat : public QMSoundFormat {
     Q_DECLARE_TR_FUNCTIONS(QMSoundDesignerFormat)
 public:

@@ -25,7 +25,7 @@ using platform::StreamDescription;
 
 static constexpr int64_t MostArchiveBytes = 1 << 28;
 
-/// What a damaged file may claim at most: a year.
+/// Returns the greatest length that is accepted, because damaged files may claim anything: a year.
 static int64_t mostFrames(const QMSoundQuality &quality) { return int64_t(quality.rate() * 366 * 24 * 3600); }
 
 template <class T> static T readNumber(CStream &file, quint32 chunk, T absent) {
@@ -37,7 +37,7 @@ template <class T> static T readNumber(CStream &file, quint32 chunk, T absent) {
     return number;
 }
 
-/// Empty: there is none.
+/// Returns the contents of a chunk, or an empty array if there is none.
 static QByteArray readBytes(CStream &file, quint32 chunk) {
     int64_t size = 0;
     if (!file.OpenFirstChunk(chunk, &size))
@@ -47,7 +47,7 @@ static QByteArray readBytes(CStream &file, quint32 chunk) {
     return content;
 }
 
-/// Not valid: there is none, or none that can be read.
+/// Returns the object in a chunk, or an invalid value if there is none or it can't be read.
 static QVariant readArchive(CStream &file, quint32 chunk, const platform::ArchiveDecoders &decoders) {
     const QByteArray archive = readBytes(file, chunk);
     if (archive.isEmpty())
@@ -61,7 +61,7 @@ static QVariant readArchive(CStream &file, quint32 chunk, const platform::Archiv
     return *value;
 }
 
-/// How the samples of a track lie in the file. Empty: the file is damaged.
+/// Returns the format of a track's samples. It is empty if the file is damaged.
 static StreamDescription readFormat(CStream &file) {
     if (!file.OpenFirstChunk(fourChars("form")))
         return {};
@@ -77,7 +77,7 @@ static StreamDescription readFormat(CStream &file) {
     return format;
 }
 
-/// Keeps the chunks of the list that only other editions know, for the writer.
+/// Keeps chunks of the list that only other editions know, so that the writer can write them again.
 static void keepOthers(CStream &file, QByteArrayView known, QVariantMap &metadata) {
     KeptChunks others;
     int64_t size = 0;
@@ -91,7 +91,8 @@ static void keepOthers(CStream &file, QByteArrayView known, QVariantMap &metadat
     keepChunks(others, metadata, QMVelmoraFormat::KeptChunks);
 }
 
-/// Halves are joined first, so that each piece is moved a few times only, however many there are.
+/// Joins the pieces. Halves are joined first, so that each piece is moved only a few times, however many
+/// there are.
 static QMSoundData joined(std::span<const QMSoundData> pieces) {
     if (pieces.size() == 1)
         return pieces.front();
@@ -99,12 +100,12 @@ static QMSoundData joined(std::span<const QMSoundData> pieces) {
     return joined(pieces.first(half)).joined(joined(pieces.subspan(half)));
 }
 
-/// The gaps of a list that are possible. Where their frames were left out, they are put back as silence.
+/// Returns the valid gaps of a list. If their frames were left out of the file, puts them back as silence.
 static QVariantList restoreGaps(const QVariantList &list, bool leftOut, QMSoundData &data) {
     const int64_t most = leftOut ? mostFrames(data.quality()) : data.length();
     QVariantList gaps;
     std::vector<QMSoundData> pieces;
-    int64_t end = 0, used = 0; // of the gap before, and the frames in the file until there
+    int64_t end = 0, used = 0; // of the previous gap, and the number of frames in the file before it
     for (const QVariant &gap : list) {
         const QVariantMap entry = gap.toMap();
         const int64_t position = entry.value("pos", -1).toLongLong(), length = entry["length"].toLongLong();
@@ -142,7 +143,7 @@ static void readEnvelopes(CStream &file, QMTrack &track) {
         track.envelopes()[i]->replaceVolumesWith(content.envelopes[i].points);
 }
 
-/// The frames that are in the file, as floats.
+/// Reads the frames that are in the file, as floats.
 static Result<QMSoundData> readFrames(const std::shared_ptr<SourceFile> &source, QMProcessing &task) {
     CFile &file = *source;
     const StreamDescription format = readFormat(file);
@@ -159,7 +160,7 @@ static Result<QMSoundData> readFrames(const std::shared_ptr<SourceFile> &source,
     return sounds->front();
 }
 
-/// From the chunk list that is open.
+/// Reads a track from the open chunk list.
 static Result<std::shared_ptr<QMTrack>> readTrack(const std::shared_ptr<SourceFile> &source,
                                                   QMProcessing &task) {
     CFile &file = *source;
@@ -177,7 +178,7 @@ static Result<std::shared_ptr<QMTrack>> readTrack(const std::shared_ptr<SourceFi
     keepOthers(file, "form offs endn effs vols envs mdat gapc data", metadata);
 
     const auto track = QMTrack::trackForSound(QMSound::soundWithData(*data));
-    QVariantMap objects = track->metadata()->objects(); // what a new track has
+    QVariantMap objects = track->metadata()->objects(); // the defaults of a new track
     objects.insert(metadata);
     track->metadata()->replaceEntriesFromDictionary(objects);
     track->setEffects(QMVelmoraFormat::effectsFromArchive(effects));
@@ -192,7 +193,7 @@ static QVariantMap readMetadata(CStream &file) {
     platform::ArchiveDecoders decoders = imageDecoders();
     decoders.insert(QMMarkerList::decoders());
     QVariantMap metadata = readArchive(file, fourChars("mdat"), decoders).toMap();
-    metadata.remove("QMQuickTimeMovie"); // only a film's own reader says which file holds its picture
+    metadata.remove("QMQuickTimeMovie"); // only valid in a film, which contains the picture
     keepOthers(file, "trck mdat", metadata);
     return metadata;
 }
@@ -208,7 +209,7 @@ Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString
     file >> identifier;
     if (identifier != fourChars("velm"))
         return platform::errorWithText(tr("This is not a Velmora document."));
-    file.SetMarker(12); // behind the size, which may not be right: what the file holds counts
+    file.SetMarker(12); // skips the size, which may be wrong, since the file's actual contents count
     file.OpenChunkList();
 
     metadata = readMetadata(file);
@@ -227,7 +228,8 @@ Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString
             return track.error();
         file.CloseChunkList();
         tracks.push_back(*track);
-        if (metadata.value("QMBitdepth", 32).toInt() == 32) // of which its floats are worth less otherwise
+        // With fewer bits, the floats don't have their full precision.
+        if (metadata.value("QMBitdepth", 32).toInt() == 32)
             metadata["QMCodec"] = QMSoundFormat::stringForFormat(fourChars("fl32"));
         splitter.startNextTask();
     }

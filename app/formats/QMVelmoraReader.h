@@ -4,8 +4,8 @@
 
 #include <QCoreApplication>
 
-/// Reads documents as QMVelmoraFormat describes them, into sounds of floats. One that was cut off has what is
-/// there of it.
+/// Reads documents as described in QMVelmoraFormat. The sounds consist of floats. A document that was cut off
+/// opens with the remaining part.
 class QMVelmoraReader : public QMSoundFormatReader {
     Q_DECLARE_TR_FUNCTIONS(QMVelmoraReader)
 public:

@@ -65,8 +65,8 @@ Result<> QMVelmoraWriter::writeNewFile(const Tracks &tracks, const QString &path
     return endWrite();
 }
 
-/// From clip to clip, or with the gaps between: the user can have them written as silence for programs that
-/// don't know them.
+/// Returns the frames to be written, normally those of the clips only. The user can have gaps written as
+/// silence, for programs that don't know them.
 std::shared_ptr<QMAudioSource> QMVelmoraWriter::framesOf(const QMTrack &track) const {
     if (writesGaps())
         return QMSoundReader::readSound(track.sound());
@@ -80,14 +80,15 @@ bool QMVelmoraWriter::writesGaps() const {
     return _metadata["QMVelmoraProSettings"].toMap()["compatible"].toBool();
 }
 
-/// With as many bytes a sample as the document shows, if it has floats.
+/// Returns the quality with the bytes per sample that the document shows, if the samples are floats.
 QMSoundQuality QMVelmoraWriter::asShown(QMSoundQuality quality) const {
     if (const int bits = _metadata["QMBitdepth"].toInt(); quality.format().isFloat() && bits >= 8)
         quality.setBytes(std::min(quality.bytes(), (bits + 7) / 8));
     return quality;
 }
 
-/// As the document shows it, unless that changes a sample.
+/// Writes a track with the depth that the document shows or, if that would change a sample, with all its
+/// bits.
 Result<> QMVelmoraWriter::writeTrack(const QMTrack &track, QMProcessing &task) {
     const QMSoundQuality quality = track.sound()->quality();
     const int64_t start = _file->GetMarker();
@@ -164,7 +165,7 @@ void QMVelmoraWriter::writeChunk(uint32_t chunk, const QByteArray &content) {
     _file->FinishWriteChunk();
 }
 
-/// And takes them out of the metadata.
+/// Writes the kept chunks, and removes them from the metadata.
 void QMVelmoraWriter::writeKeptChunks(QVariantMap &metadata) {
     for (const auto &[id, content] : keptChunks(metadata, QMVelmoraFormat::KeptChunks))
         writeChunk(id, content);

@@ -6,8 +6,8 @@
 
 class CFile;
 
-/// Writes documents as QMVelmoraFormat describes them. No sample changes; where "QMBitdepth" in the metadata
-/// is enough for all of a track, they take no more room.
+/// Writes documents as described in QMVelmoraFormat. Samples never change. Tracks whose samples fit into the
+/// depth "QMBitdepth" of the metadata are stored with that, which saves space.
 class QMVelmoraWriter : public QMSoundFormatWriter {
 public:
     QMVelmoraWriter();
@@ -21,7 +21,8 @@ public:
     platform::Result<> endWrite() override;
 
 protected:
-    bool keepsOvershoots() const override { return true; } // who made it too loud can still turn it down
+    // The user can still turn down sound that is too loud.
+    bool keepsOvershoots() const override { return true; }
     platform::Result<> writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
                                     QMProcessing &task) override;
 
@@ -41,8 +42,8 @@ private:
 
     std::unique_ptr<CFile> _file;
     QVariantMap _metadata;
-    QMSoundQuality _quality; ///< of the blocks that come
+    QMSoundQuality _quality; ///< of the incoming blocks
     QMSoundQuality _stored;
-    platform::AudioBlock _converted, _restored; ///< a block as it is stored, and as readers will have it
-    bool _losesSamples = false;                 ///< the last block was not written, as it can't be stored so
+    platform::AudioBlock _converted, _restored; ///< a block as it is stored, and as it will be read
+    bool _losesSamples = false; ///< the last block wasn't written, because its samples would change
 };

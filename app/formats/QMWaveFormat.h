@@ -2,7 +2,7 @@
 
 #include "app/formats/PlainFormat.h"
 
-/// WAV files, and RF64 and BW64 files, which are the same but may be longer than 4 GiB.
+/// The formats WAV, RF64 and BW64. The latter two have the same structure, but can be longer than 4 GiB.
 class QMWaveFormat : public PlainFormat {
     Q_DECLARE_TR_FUNCTIONS(QMWaveFormat)
 public:

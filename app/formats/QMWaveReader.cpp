@@ -58,7 +58,7 @@ Format readFormat(const QByteArray &chunk) {
     return format;
 }
 
-/// Samples fill their bytes from the top, whatever the number of their bits.
+/// Returns the format of linear PCM. The bits of a sample are the highest ones of its bytes.
 StreamDescription linear(const Format &format) {
     int bytes = (std::max(format.bits, 8) + 7) / 8;
     if (format.packetBytes % format.channels == 0)
@@ -72,7 +72,7 @@ StreamDescription linear(const Format &format) {
     return description;
 }
 
-/// None: nobody here can read such samples.
+/// Returns the format of the samples, or nullopt if it isn't supported.
 std::optional<StreamDescription> descriptionOf(const Format &format) {
     const int channels = format.channels;
     if (!isPossibleSound(format.rate, channels))
@@ -127,7 +127,7 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
         notePartsMissing();
     describeSamples(*description, format.bits, metadata);
     if (!description->isPcm() && description->framesPerPacket == 1)
-        metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // which the next save takes
+        metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // used by the next save
     else if (!description->isPcm())
         notePart(metadata, FilePart::Encoding);
     if (const auto loops = find(fourChars("smpl")))
@@ -139,7 +139,7 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
                     tracksForSpeakers(format.mask, format.channels)};
 }
 
-/// ffmpeg knows codecs that phones and games had.
+/// Reads the file with ffmpeg, which supports the codecs of phones and games.
 std::optional<Result<QMWaveReader::Tracks>>
 QMWaveReader::readOtherwise(const QString &path, QVariantMap &metadata, QMProcessing &task) {
     const auto format = QMSoundFormatManager::sharedInstance().formatForName("FFMpeg - WMA");

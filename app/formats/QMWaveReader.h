@@ -4,8 +4,8 @@
 
 #include <QCoreApplication>
 
-/// Reads WAV and RF64 files. What they say about their size is only believed as far as there are bytes, so
-/// that a file that was cut off, or is still being recorded, opens with what it holds.
+/// Reads WAV and RF64 files. Their sizes are limited to the bytes that actually exist. So a file that was cut
+/// off or is still being recorded opens with the samples that it has.
 class QMWaveReader : public PlainReader {
     Q_DECLARE_TR_FUNCTIONS(QMWaveReader)
 protected:

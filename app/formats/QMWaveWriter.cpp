@@ -93,7 +93,7 @@ Result<> QMWaveWriter::endWriteData() {
 
 Result<> QMWaveWriter::copySamples(const QString &path, bool keepsMarkers, QMProcessing &task) {
     CFile from(CFileRec(path), CFile::ReadOnly);
-    Cid3Header().ParseFromStream(from); // which may lie in front
+    Cid3Header().ParseFromStream(from); // skips a tag at the beginning
     const std::optional<WaveChunks> chunks = WaveChunks::read(from);
     const auto find = [&](quint32 id) { return chunks ? chunks->find(id) : std::nullopt; };
     const auto format = find(fourChars("fmt ")), samples = find(fourChars("data"));
@@ -128,8 +128,8 @@ Result<> QMWaveWriter::copySamples(const QString &path, bool keepsMarkers, QMPro
 
 uint32_t QMWaveWriter::tagInForm() const { return metadata()[TagInForm].toUInt(); }
 
-/// What follows an empty "data" is taken for samples by some programs, so that the tag changes places with
-/// it.
+/// Puts the tag before an empty "data" chunk, because some programs take everything behind that chunk for
+/// samples.
 void QMWaveWriter::putTagBeforeSamples() {
     file().SetMarker(_samplesStart - 8);
     writeTag(tagInForm() ? tagInForm() : fourChars("ID3 "));
@@ -148,7 +148,8 @@ Result<> QMWaveWriter::finishForm(int64_t frames, quint32 form) {
     const int64_t formEnd = file().GetMarker();
     file().FinishWriteChunk();
     const bool isLong = form != fourChars("RIFF") || formEnd >= LongestWave;
-    if (const int code = file().LastError(); code && !(isLong && code == EFBIG)) // the sizes, mended below
+    // The sizes are corrected below.
+    if (const int code = file().LastError(); code && !(isLong && code == EFBIG))
         return platform::errorWithCode(code);
     if (isLong)
         writeLongSizes(form == fourChars("BW64") ? "BW64" : "RF64", formEnd, dataBytes, frames);
@@ -180,7 +181,7 @@ void QMWaveWriter::writeFrames(int64_t frames, bool isLong) {
     file() << (isLong ? InSizesChunk : quint32(frames));
 }
 
-/// The long sizes take the place of the chunk that was kept free for them.
+/// Writes the long sizes into the chunk that was reserved for them.
 void QMWaveWriter::writeLongSizes(const char *form, int64_t formEnd, int64_t dataBytes, int64_t frames) {
     file().SetMarker(0);
     file().WriteData(form, 4);

@@ -2,8 +2,8 @@
 
 #include "app/formats/QMRingBufferWriter.h"
 
-/// Writes WAV files, which become RF64 files where they get longer than WAV can be. One that is not finished,
-/// because the program was killed, opens with what was recorded.
+/// Writes WAV files, which become RF64 files if they get too long for WAV. If the program is killed while it
+/// writes, the file opens with the samples recorded so far.
 class QMWaveWriter : public QMRingBufferWriter {
     Q_DECLARE_TR_FUNCTIONS(QMWaveWriter)
 public:
@@ -17,14 +17,15 @@ private:
     void writeLengths(int64_t end) override;
     void startForm();
     void writeFormat(bool extensible);
-    void startSamples();        ///< behind the simple tags
-    uint32_t tagInForm() const; ///< the chunk that has been there for it; 0: it lies behind
+    void startSamples(); ///< after the simple tags
+    /// The ID of the chunk in the form that holds the tag; 0 if the tag follows the form.
+    uint32_t tagInForm() const;
     void putTagBeforeSamples();
     platform::Result<> finishForm(int64_t frames, quint32 form);
     void writeFrames(int64_t frames, bool isLong);
     void writeLongSizes(const char *form, int64_t formEnd, int64_t dataBytes, int64_t frames);
 
-    int64_t _framesChunk = 0; ///< where the number of frames is to be written; 0: nowhere
-    int64_t _sizesChunk = 0;  ///< room for the long sizes of RF64
+    int64_t _framesChunk = 0; ///< the position of the number of frames; 0 if it isn't written
+    int64_t _sizesChunk = 0;  ///< the place reserved for the long sizes of RF64
     int64_t _samplesStart = 0;
 };

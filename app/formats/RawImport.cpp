@@ -18,11 +18,11 @@ using platform::Result;
 using platform::StreamDescription;
 using platform::UserDefaults;
 
-/// By the numbers under which settings remember them.
+/// The formats. Settings store their indices.
 static const struct {
     quint32 formatId = StreamDescription::LinearPcm;
     quint32 flags = 0;
-    int packetBytes = 0; ///< of a channel. 0: none
+    int packetBytes = 0; ///< per channel; 0 for an unused entry
     int packetFrames = 1;
 } formats[] = {
     {.flags = StreamDescription::SignedInteger | StreamDescription::BigEndian, .packetBytes = 1},
@@ -40,9 +40,9 @@ static const struct {
     {.flags = StreamDescription::SignedInteger | StreamDescription::BigEndian, .packetBytes = 4},
 };
 
-/// What the entries of the form's menu stand for.
+/// The indices of the formats in the order of the form's list.
 static constexpr int numbers[] = {0, 1, 2, 3, 4, 11, 12, 5, 6, 8, 9, 10};
-static constexpr int Compressed = 9; ///< from this entry on
+static constexpr int Compressed = 9; ///< the entries from this one on are compressed
 
 static StreamDescription description(int64_t index, double rate, int channels) {
     if (index < 0 || index >= int64_t(std::size(formats)))
@@ -77,7 +77,7 @@ const CommandTable &RawImport::commands() const {
     return table;
 }
 
-/// Most who look for it only want to open a file.
+/// Asks first, because most people who choose this command only want to open a normal file.
 void RawImport::importRawData() {
     const auto answered = [](QMErrorPresenter::Answer answer) {
         if (answer == QMErrorPresenter::First)

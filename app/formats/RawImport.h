@@ -8,13 +8,13 @@
 
 class QMFileReader;
 
-/// Opens files without a header that the editor knows, after the user has said how their samples lie.
+/// Opens files without a known header, after the user has described the format of their samples.
 class RawImport : public platform::CommandTarget {
     Q_DECLARE_TR_FUNCTIONS(RawImport)
 public:
     const platform::CommandTable &commands() const override;
 
-    /// Reads a file as the settings say ("QMImportRaw…").
+    /// Reads a file with the format in the settings "QMImportRaw…".
     static platform::Result<std::shared_ptr<QMFileReader>> readerFor(const QString &path);
 
 private:

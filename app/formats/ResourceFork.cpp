@@ -11,7 +11,7 @@ using platform::fourChars;
 
 namespace {
 
-constexpr int64_t MostBytes = 16 << 20; // as many as a fork can have
+constexpr int64_t MostBytes = 16 << 20; // the maximum size of a fork
 
 QByteArray fileAt(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
@@ -26,7 +26,8 @@ QByteArray attributeOf(const QString &path) {
     return value;
 }
 
-/// Files that hold a fork for another one may have more in them; then they begin with a list.
+/// Returns the fork from a file that stores it for another one. Such files may have several parts, which a
+/// list at the beginning describes.
 QByteArray unwrapped(const QByteArray &file) {
     constexpr quint32 AppleDouble = 0x00051607, Fork = 2;
     CIOHandle stream(file);
@@ -69,7 +70,7 @@ std::optional<QByteArray> ResourceFork::resource(uint32_t type, int16_t number) 
     fork >> types;
     const int64_t list = int64_t(map) + types;
     fork.SetMarker(list);
-    fork >> count; // less one, like the other
+    fork >> count; // stored minus one, like the other counts
     for (int i = 0; i <= quint16(count) && fork.LastError() == 0; i++) {
         fork.SetMarker(list + 2 + 8 * i);
         fork >> found >> references >> first;

@@ -19,7 +19,7 @@ constexpr int fromMuLaw(int code) {
     return code & 0x80 ? 0x84 - value : value - 0x84;
 }
 
-using Values = std::array<int, 256>; ///< of 16 bits, for each code
+using Values = std::array<int, 256>; ///< the 16-bit value of each code
 
 constexpr Values valuesOf(int (*decode)(int)) {
     Values values = {};
@@ -32,7 +32,7 @@ constexpr Values ALawValues = valuesOf(fromALaw), MuLawValues = valuesOf(fromMuL
 
 const Values &valuesOf(SampleCode code) { return code == SampleCode::ALaw ? ALawValues : MuLawValues; }
 
-using Codes = std::array<std::byte, 0x10000>; ///< for each 16-bit sample
+using Codes = std::array<std::byte, 0x10000>; ///< the code of each 16-bit sample
 
 Codes codesFor(const Values &values) {
     std::array<std::pair<int, int>, 256> sorted;

@@ -3,11 +3,11 @@
 #include <cstddef>
 #include <cstdint>
 
-// A-law and µ-law, by which telephones keep a sample in a byte.
+// A-law and µ-law, with which telephones store a sample in a byte.
 
 enum class SampleCode { ALaw, MuLaw };
 
-/// Floats, of which full scale is 1.
+/// Decodes to floats, with full scale as 1.
 void decodeSamples(SampleCode code, const std::byte *from, float *to, int64_t count);
-/// 16-bit samples, each to the nearest value that there is.
+/// Encodes 16-bit samples. Each gets the code with the nearest value.
 void encodeSamples(SampleCode code, const int16_t *from, std::byte *to, int64_t count);

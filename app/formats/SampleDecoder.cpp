@@ -35,7 +35,7 @@ void SampleDecoder::decode(const std::byte *packets, int64_t count, int bits, st
     if (_format == wanted) {
         std::copy_n(packets, count * wanted.bytesPerFrame, to);
     } else if (_format.isPcm()) {
-        // The conversion only reads what it gets as its source.
+        // The cast is safe, because the conversion only reads from its source.
         const AudioBuffers from(const_cast<std::byte *>(packets), count * _format.bytesPerFrame, channels);
         convertSamples(_format, from, wanted, {to, count * wanted.bytesPerFrame, channels}, count);
     } else if (_format.formatId == ALaw || _format.formatId == MuLaw) {

@@ -5,33 +5,34 @@
 
 #include <optional>
 
-/// Turns the samples of a file into those of a sound. The format may be linear PCM, or a simple codec with
-/// packets of one length.
+/// Converts the samples of a file to those of a sound. The format may be linear PCM, or a simple codec whose
+/// packets all have the same size.
 ///
-/// Each thread needs one of its own.
+/// Each thread needs a decoder of its own.
 class SampleDecoder {
 public:
-    // formats beside linear PCM
+    // Formats besides linear PCM:
     static constexpr uint32_t ALaw = platform::fourChars("alaw");
     static constexpr uint32_t MuLaw = platform::fourChars("ulaw");
     static constexpr uint32_t MicrosoftAdpcm = 0x6D730002;
     static constexpr uint32_t ImaAdpcm = 0x6D730011;
     static constexpr uint32_t AppleAdpcm = platform::fourChars("ima4");
 
-    /// One of them: how many bytes and frames a packet of all channels has.
+    /// Returns the description of one of these formats. `bytes` and `frames` are those of a packet with all
+    /// channels.
     static platform::StreamDescription packets(uint32_t format, double rate, int channels, int bytes,
                                                int frames);
 
-    /// None: nobody here knows that format.
+    /// Returns nullopt if the format isn't supported.
     static std::optional<SampleDecoder> create(const platform::StreamDescription &format);
 
-    /// No: each packet goes on from the one before it, so that one decoder has to get them all.
+    /// Returns false if packets depend on the previous ones, so that a single decoder has to get all of them.
     static bool canStartAnywhere(const platform::StreamDescription &format) {
         return format.formatId != AppleAdpcm;
     }
 
-    /// Whole packets to interleaved frames: of integers with that many bits where the format is linear PCM,
-    /// and of floats with 32. What is damaged becomes silence.
+    /// Decodes whole packets to interleaved frames. `bits` is the size of the resulting integers if the
+    /// format is linear PCM, while 32 stands for floats. Damaged parts become silence.
     void decode(const std::byte *packets, int64_t count, int bits, std::byte *to);
 
 private:

@@ -12,7 +12,7 @@ using platform::AudioBlock;
 using platform::AudioBuffers;
 using platform::StreamDescription;
 
-/// Room for so many frames, which grows when it must.
+/// Returns buffers for this many frames. They grow if necessary.
 static AudioBuffers buffersOf(AudioBlock &block, const StreamDescription &format, int64_t frames) {
     if (block.frames() < frames)
         block = AudioBlock(format, frames);
@@ -31,7 +31,7 @@ SampleEncoder::SampleEncoder(const StreamDescription &sound, const StreamDescrip
 }
 
 std::span<const std::byte> SampleEncoder::encode(std::byte *frames, int64_t count) {
-    constexpr int64_t Least = 1 << 14; // for which a thread pays
+    constexpr int64_t Least = 1 << 14; // fewer frames aren't worth a thread
     if (_sound == _file && !_dithers)
         return {frames, size_t(count * _file.bytesPerFrame)};
     _encoded.resize(std::max(_encoded.size(), size_t(count * _file.bytesPerFrame)));

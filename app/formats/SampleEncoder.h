@@ -5,20 +5,20 @@
 
 #include <span>
 
-/// Turns the samples of a sound into those of a file, which may be of any format that SampleDecoder knows but
-/// ADPCM. The rate and the channels stay.
+/// Converts the samples of a sound to those of a file. It supports all formats of SampleDecoder except ADPCM.
+/// The rate and the channels stay the same.
 class SampleEncoder {
 public:
-    /// With dither, what has more bits than the file becomes a little noise and no distortion.
+    /// Creates an encoder. With dither, rounding to fewer bits causes slight noise instead of distortion.
     SampleEncoder(const platform::StreamDescription &sound, const platform::StreamDescription &file,
                   bool dithers);
 
-    /// Takes interleaved frames, which it may change, and works on all cores. The answer holds until the next
-    /// call, as long as the frames are there.
+    /// Encodes interleaved frames on all cores, and may change them. The result is valid until the next call,
+    /// and only as long as the frames exist.
     std::span<const std::byte> encode(std::byte *frames, int64_t count);
 
 private:
-    /// What goes on from one block to the next in a stretch of each, and what its samples are on their way.
+    /// The buffers of a thread, and the state that is continued in the next block.
     struct Part {
         Quantisation quantisation;
         platform::AudioBlock floats = {}, integers = {};
@@ -26,7 +26,7 @@ private:
     void encode(Part &part, std::byte *frames, int64_t count, std::byte *to) const;
 
     platform::StreamDescription _sound, _file;
-    platform::StreamDescription _linear; ///< of the file before a codec makes bytes of its samples
+    platform::StreamDescription _linear; ///< the format before a codec encodes the samples
     bool _dithers;
     std::vector<Part> _parts;
     std::vector<std::byte> _encoded;

@@ -20,14 +20,14 @@ using platform::StreamDescription;
 
 namespace {
 
-constexpr int64_t BlockBytes = 4 << 20; ///< of floats
+constexpr int64_t BlockBytes = 4 << 20; ///< the size of a block as floats
 
 int64_t packetsAtOnce(const StoredSamples &samples) {
     const int64_t packetBytes = 4 * int64_t(samples.format.channels) * samples.format.framesPerPacket;
     return std::max<int64_t>(std::min(BlockBytes / packetBytes, samples.packets), 1);
 }
 
-/// Hands out the stretches of a file to threads, and collects what they make of them.
+/// Distributes blocks of a file to threads, and collects the decoded samples.
 class Work {
 public:
     Work(CFile &file, const StoredSamples &samples, const std::vector<std::vector<int>> &channels,
@@ -64,7 +64,7 @@ private:
 
     void readBlocks() {
         std::optional<SampleDecoder> decoder = SampleDecoder::create(_samples.format);
-        std::vector<std::byte> packets, frames, some; // where they are needed
+        std::vector<std::byte> packets, frames, some; // buffers that are used only if necessary
         for (int64_t block = _next++; block < _blocks && !_failed; block = _next++) {
             const int64_t first = block * _blockPackets;
             const int64_t count = std::min(_blockPackets, _samples.packets - first);
@@ -84,7 +84,7 @@ private:
         }
     }
 
-    /// Frames of all channels, as they are stored.
+    /// Reads frames of all channels, in the format in which the sound is stored.
     void read(int64_t first, int64_t count, SampleDecoder &decoder, std::vector<std::byte> &packets,
               std::byte *to) {
         const int64_t position = _samples.position + first * _samples.format.bytesPerPacket;
@@ -109,21 +109,21 @@ private:
             PackedFragment::store(quality, packets * _samples.format.framesPerPacket, fill);
     }
 
-    /// It has all channels of the file, in their order.
+    /// Returns whether the track has all channels of the file, in the same order.
     bool isWhole(size_t track) const { return _channels[track].size() == _samples.format.channels; }
-    /// What is made of the file's frames.
+    /// Returns the quality of the decoded frames.
     QMSoundQuality stored() const {
         return {_samples.format.rate, int(_sampleBytes), int(_samples.format.channels)};
     }
 
     CFile &_file;
     const StoredSamples &_samples;
-    const std::vector<std::vector<int>> &_channels; ///< of each track
+    const std::vector<std::vector<int>> &_channels; ///< for each track
     QMProcessing &_task;
-    const size_t _sampleBytes; ///< as they are stored
+    const size_t _sampleBytes; ///< of the decoded samples
     const int64_t _blockPackets;
     const int64_t _blocks;
-    std::vector<Fragments> _fragments; ///< of each track
+    std::vector<Fragments> _fragments; ///< for each track
     std::atomic<int64_t> _next = 0, _done = 0;
     std::atomic<bool> _failed = false;
 };
@@ -187,13 +187,13 @@ void describeSamples(const StreamDescription &format, int bits, QVariantMap &met
         metadata["QMCodec"] = "ADPCM";
         metadata["QMBitdepth"] = 16;
         if (format.formatId == SampleDecoder::AppleAdpcm)
-            metadata["QMCodecID"] = qint64(format.formatId); // which the next save takes
+            metadata["QMCodecID"] = qint64(format.formatId); // used by the next save
         return;
     }
     const uint32_t code = format.isFloat() ? platform::fourChars("fl32") : format.formatId;
     metadata["QMCodec"] = QMSoundFormat::stringForFormat(code);
     metadata["QMCodecID"] = qint64(format.formatId);
     metadata["QMBitdepth"] = qint64(format.isPcm() ? bits : 16);
-    if (bits > (format.isFloat() ? 32 : 24)) // than floats tell
+    if (bits > (format.isFloat() ? 32 : 24)) // more than the format itself implies
         notePart(metadata, FilePart::FineSamples);
 }

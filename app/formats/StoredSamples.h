@@ -10,34 +10,37 @@
 class QMProcessing;
 class SourceFile;
 
-/// Where the samples of a sound lie in a file.
+/// Describes where the samples of a sound are in a file.
 struct StoredSamples {
-    platform::StreamDescription format; ///< one that SampleDecoder knows
+    platform::StreamDescription format; ///< a format that SampleDecoder supports
     int64_t position = 0;
-    int64_t packets = 0; ///< all of them are there
+    int64_t packets = 0; ///< all of them exist
 };
 
-/// Whether there can be such a sound, whatever a file claims.
+/// Returns whether a sound can have these properties. Damaged files may claim anything.
 bool isPossibleSound(double rate, int channels);
 
-/// Makes a sound of floats for each list of channels. One with all of them, whose samples can be found as
-/// they are, refers to the file until somebody keeps it; the others are read, many stretches at a time.
+/// Creates a sound for each list of channels. A sound with all channels in a format that needs no decoding
+/// refers to the file until its samples are copied. Others are decoded at once, on several cores.
 platform::Result<std::vector<QMSoundData>> readSamples(const std::shared_ptr<SourceFile> &file,
                                                        const StoredSamples &samples,
                                                        const std::vector<std::vector<int>> &channels,
                                                        QMProcessing &task);
 
-/// The same as tracks.
+/// Does the same, and returns tracks.
 platform::Result<QMSoundFormatReader::Tracks> readTracks(const std::shared_ptr<SourceFile> &file,
                                                          const StoredSamples &samples,
                                                          const std::vector<TrackChannels> &layout,
                                                          QMProcessing &task);
 
-/// Bytes of each sample as it is kept: integers stay what they are as long as floats hold them all.
+/// Returns the bytes per sample with which a sound is stored. Integers remain integers as long as floats can
+/// represent all of them.
 int bytesToStore(const platform::StreamDescription &format);
 
-/// Effects with a memory, such as echoes, would never come back from it.
+/// Replaces values that aren't numbers by silence. Effects with a memory, such as echoes, would never recover
+/// from them.
 void silenceWhatIsNoNumber(float *samples, int64_t count);
 
-/// Puts into the metadata what the samples are. The next save has as many bits, as far as it can.
+/// Describes the samples in the metadata. The next save uses the same number of bits, if the format allows
+/// it.
 void describeSamples(const platform::StreamDescription &format, int bits, QVariantMap &metadata);

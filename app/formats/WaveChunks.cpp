@@ -12,10 +12,10 @@ using Chunk = WaveChunks::Chunk;
 namespace {
 
 constexpr int64_t ToTheEnd = 0xFFFFFFFF;
-constexpr size_t Most = 10'000; ///< a file with more is no sound, whatever it says
+constexpr size_t Most = 10'000; ///< files with more chunks are invalid
 constexpr quint32 Data = fourChars("data");
 
-/// The chunk at a place, or none.
+/// Returns the chunk at a position, if there is one.
 std::optional<Chunk> chunkAt(CFile &file, int64_t position) {
     const int64_t left = file.GetStreamLength() - position - 8;
     if (left < 0)
@@ -35,21 +35,21 @@ bool isWaveForm(quint32 id) {
     return id == fourChars("RIFF") || id == fourChars("RF64") || id == fourChars("BW64");
 }
 
-/// There is one at that place, as far as can be told.
+/// Returns whether there seems to be a chunk at this position.
 bool isChunkAt(CFile &file, int64_t position) {
     const std::optional<Chunk> chunk = chunkAt(file, position);
     return chunk && chunk->start + chunk->size <= file.GetStreamLength() + 1 &&
            std::ranges::all_of(platform::lettersOf(chunk->id), [](char c) { return c >= ' ' && c <= '~'; });
 }
 
-/// Where the next chunk begins. Some programs forget the byte that makes the length even.
+/// Returns the position of the next chunk. Some programs leave out the byte after chunks with an odd length.
 int64_t behind(CFile &file, const Chunk &chunk) {
     const int64_t end = chunk.start + chunk.size;
     const bool isPadded = chunk.size % 2 && (isChunkAt(file, end + 1) || !isChunkAt(file, end));
     return isPadded ? end + 1 : end;
 }
 
-/// Chunks follow up to the end of the file.
+/// Returns whether the rest of the file consists of chunks.
 bool chunksFollow(CFile &file, int64_t position) {
     const int64_t length = file.GetStreamLength();
     for (size_t count = 0; count < Most && position < length; count++) {
@@ -61,16 +61,16 @@ bool chunksFollow(CFile &file, int64_t position) {
     return position >= length;
 }
 
-/// Samples can have such a size in a whole file. Programs that can't go back to the head, since they write
-/// into a pipe, promise as much as there can be, and some others count the head, too.
+/// Returns whether a size of samples can't be trusted. Programs that write into a pipe can't correct the
+/// header later, so they write the largest possible size. Some others include the header in the size.
 bool isNoMeasure(int64_t size, int64_t fileLength) {
     constexpr int64_t Slack = 1 << 16, Halfway = int64_t(1) << 31;
     return (size > Halfway - Slack && size <= Halfway) || (size > ToTheEnd - Slack && size <= ToTheEnd) ||
            size == fileLength || size == fileLength - 8;
 }
 
-/// A size has 32 bits, and programs that don't mind let it count from zero again. So it only holds where the
-/// samples end before other chunks, or with the file.
+/// Returns the size of samples that are longer than a 32-bit size can tell. The size is right if other chunks
+/// or the end of the file follow the samples, so multiples of 4 GiB are tried.
 int64_t withWholeTurns(CFile &file, const Chunk &data) {
     constexpr int64_t Turn = int64_t(1) << 32;
     const int64_t length = file.GetStreamLength(), left = length - data.start;
@@ -80,8 +80,8 @@ int64_t withWholeTurns(CFile &file, const Chunk &data) {
     return data.size == 0 || isNoMeasure(data.size, length) ? left : data.size;
 }
 
-/// How long the samples really are: files of more than 4 GiB may say so elsewhere, and a program that was
-/// stopped while it recorded says nothing.
+/// Returns the real size of the samples. Files of more than 4 GiB may have it in another chunk, and if a
+/// recording was interrupted, there is none.
 int64_t sizeOfSamples(CFile &file, const Chunk &data, const std::optional<Chunk> &sizes) {
     if (data.size != ToTheEnd)
         return withWholeTurns(file, data);
@@ -120,7 +120,7 @@ std::optional<WaveChunks> WaveChunks::read(CFile &file) {
             if (type == fourChars("WAVE")) {
                 all.form = chunk->id;
                 all.formEnd = chunk->start + chunk->size;
-                position = chunk->start + 4; // its size may be wrong, but its chunks follow
+                position = chunk->start + 4; // only the form's size may be wrong, not the chunks in it
                 continue;
             }
         }

@@ -6,23 +6,24 @@
 
 class CFile;
 
-/// What a WAV file consists of.
+/// The structure of a WAV file.
 struct WaveChunks {
     struct Chunk {
         quint32 id;
-        int64_t start, size; ///< of its contents; all of them are there
+        int64_t start, size; ///< of the contents, all of which exist
     };
-    quint32 form = 0;          ///< "RIFF" or one of its successors, "RF64" and "BW64"
-    int64_t formEnd = 0;       ///< as it says itself; programs that read no further miss what follows
-    std::vector<Chunk> chunks; ///< in their order, with those that follow the form
-    int64_t missing = 0;       ///< bytes of the samples, when the end of the file has gone
+    quint32 form = 0; ///< "RIFF", or one of its successors "RF64" and "BW64"
+    /// According to the file; programs that stop reading there miss the chunks that follow.
+    int64_t formEnd = 0;
+    std::vector<Chunk> chunks; ///< in the order of the file, including those behind the form
+    int64_t missing = 0;       ///< the number of missing bytes if the file was cut off within the samples
 
-    /// The first one.
+    /// Returns the first chunk with this ID.
     std::optional<Chunk> find(quint32 id) const;
 
-    /// From the marker on. None: there is no WAV file.
+    /// Reads the structure, from the file's marker on. Returns nullopt if it isn't a WAV file.
     static std::optional<WaveChunks> read(CFile &file);
 };
 
-/// For all but samples.
+/// Returns the contents of a chunk. Use it for all chunks except the samples.
 QByteArray contentsOf(CFile &file, const WaveChunks::Chunk &chunk);

@@ -29,10 +29,10 @@ constexpr Key InfoKeys[] = {
     {fourChars("ITRK"), "QMTrack"},       {fourChars("GENR"), "QMGenre"},
     {fourChars("IALB"), "QMAlbum"},       {fourChars("ILYR"), "QMLyrics"},
     {fourChars("AART"), "QMAlbumArtist"}, {fourChars("IURL"), "QMPodcastURL"},
-    {fourChars("ISRC"), "QMISRC"},        {fourChars("IGNR"), "QMGenre"}, // where most programs
-    {fourChars("IPRD"), "QMAlbum"},                                       // look for these
+    {fourChars("ISRC"), "QMISRC"},        {fourChars("IGNR"), "QMGenre"}, // most programs look
+    {fourChars("IPRD"), "QMAlbum"},                                       // for these two
 };
-/// What other programs write.
+/// Keys that only other programs write.
 constexpr Key OtherInfoKeys[] = {{fourChars("PODC"), "QMPodcastURL"}, {fourChars("IPRT"), "QMTrack"}};
 
 const char *keyOf(quint32 id) {
@@ -48,18 +48,18 @@ void prepare(CStream &stream) {
     stream.SetStringType(CStream::PaddedString);
 }
 
-// What others say about a marker, in its notes: whole entries behind the number of the marker, and for a
-// region behind its length, too.
+// Keys in the notes of a marker, for entries of other programs. The value is the entry's content after the
+// number of the marker and, for a region, after its length.
 constexpr char Note[] = "note", Region[] = "ltxt";
 
-/// Text without an encoding: that of this editor, or else of Windows.
+/// Decodes a text without a known encoding: as UTF-8, which the editor writes, or else as Windows text.
 QString textOf(QByteArray bytes) {
     bytes.truncate(qsizetype(qstrnlen(bytes.constData(), size_t(bytes.size()))));
     return platform::decodeText(bytes, platform::Encoding::Utf8)
         .value_or(CString(bytes, platform::Encoding::WindowsLatin1).GetString());
 }
 
-/// 0: it is no list.
+/// Returns the type of a list, or 0 for other chunks.
 quint32 listTypeOf(CFile &file, const Chunk &chunk) {
     if (inCapitals(chunk.id) != fourChars("LIST") || chunk.size < 4)
         return 0;
@@ -100,7 +100,7 @@ void readInfo(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
     keepChunks(kept, metadata, KeptWaveInfo);
 }
 
-/// The user of a sampler would miss it.
+/// Returns whether the chunk tells a sampler how to play the sound.
 bool tellsHowToPlay(quint32 id) {
     return inCapitals(id) == fourChars("PLST") || inCapitals(id) == fourChars("STRC");
 }
@@ -164,7 +164,7 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
         markers.push_back(marker);
     }
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
-    metadata.remove("QMOriginalSampleRate"); // by which those of a tag count
+    metadata.remove("QMOriginalSampleRate"); // that is the unit of a tag's markers
 }
 
 } // namespace
@@ -224,7 +224,7 @@ void writeWaveMarkers(CFile &file, const QMMarkerList::Markers &markers) {
             file.FinishWriteChunk();
         }
     };
-    // Some players stop at the first entry that they don't know.
+    // Writes the labels first, because some players stop at the first unknown entry.
     writeEntries(fourChars("labl"), [&](const QMMarker &marker) { file << CString(marker.name); });
     for (quint32 number = 0; number < markers.size(); number++)
         writeNotes(file, number, markers[number]);

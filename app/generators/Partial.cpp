@@ -9,8 +9,7 @@
 static constexpr double Inaudible = 1e-9;
 
 void Partial::addTo(std::span<double> frames, int64_t position, double rate) const {
-    constexpr size_t Lanes =
-        8; // frames side by side, each turning by the same angle to the next one but seven
+    constexpr size_t Lanes = 8; // the number of neighbouring frames that are computed at once
     const double decay = fade > 0 ? std::exp(-1 / (fade * rate)) : 1;
     const double start = fade > 0 ? level * std::exp(-double(position) / (fade * rate)) : level;
     if (2 * frequency >= rate || std::abs(start) < Inaudible)

@@ -3,13 +3,13 @@
 #include <cstdint>
 #include <span>
 
-/// A sine wave of a sound that has several.
+/// One of the sine waves of which a sound consists.
 struct Partial {
-    double frequency; ///< Hz; from half the rate on there is nothing to hear
+    double frequency; ///< in Hz; inaudible from half the rate on
     double level;
-    double phase = 0; ///< in cycles, where the sound begins
-    double fade = 0;  ///< seconds in which it falls to 1/e; 0: it stays as it is
+    double phase = 0; ///< in cycles, at the beginning of the sound
+    double fade = 0;  ///< the seconds in which the level falls to 1/e; 0 for a constant level
 
-    /// Adds its frames from any one on.
+    /// Adds its samples, from any position of the sound on.
     void addTo(std::span<double> frames, int64_t position, double rate) const;
 };

@@ -4,8 +4,8 @@
 
 #include <QCoreApplication>
 
-/// Inserts silence before what is selected: in batches, at the beginning of each file. Its settings are
-/// "QMDuration", in seconds.
+/// Inserts silence before the selection; in batches, this is the beginning of each file. The setting
+/// "QMDuration" is in seconds.
 class QMAddSilence : public QMKeyedBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMAddSilence)
 public:

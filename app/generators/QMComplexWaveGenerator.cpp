@@ -9,7 +9,8 @@ static QString harmonicKey(size_t sound, size_t harmonic) {
     return QString("%1wave%2").arg(sound + 1).arg(harmonic + 1);
 }
 
-/// Sliders count from -12, which is nearly nothing, to 12, which is full scale.
+/// Converts a slider's value to a level. Sliders go from -12, which is nearly silent, to 12, which is full
+/// scale.
 static double level(const QVariant &slider) { return std::pow(10, (slider.toDouble() - 12) / 10); }
 
 QVariantMap QMComplexWave::defaults() {

@@ -4,18 +4,19 @@
 
 #include <QVariantMap>
 
-/// Two sounds of ten harmonics each, between which it goes to and fro.
+/// A sound that alternates between two tones with ten harmonics each.
 struct QMComplexWave {
     static constexpr size_t Harmonics = 10;
 
-    double frequency; ///< Hz, of the first harmonic
-    double attack;    ///< seconds until it has its level
-    double decay; ///< seconds in which the first harmonic falls to 1/e, and each other one faster; 0: never
-    double cycle; ///< seconds from the first sound to the second and back; 0: there is only the first
+    double frequency; ///< in Hz, of the first harmonic
+    double attack;    ///< the seconds until the full level is reached
+    /// The seconds in which the first harmonic falls to 1/e; higher ones fall faster; 0 for no decay.
+    double decay;
+    double cycle; ///< the seconds from the first tone to the second and back; 0 for only the first tone
     std::array<std::array<double, Harmonics>, 2> levels;
 
-    /// "basefreq", "attack", "decay", "modfreq", the levels "amp1" and "amp2" of both sounds, and those of
-    /// their harmonics, "1wave1" to "2wave10".
+    /// Reads "basefreq", "attack", "decay", "modfreq", the levels "amp1" and "amp2" of both tones, and those
+    /// of their harmonics, "1wave1" to "2wave10".
     explicit QMComplexWave(const QVariantMap &settings);
     static QVariantMap defaults();
     bool operator==(const QMComplexWave &) const = default;

@@ -16,7 +16,7 @@ struct Texts {
     Q_DECLARE_TR_FUNCTIONS(QMGenerator)
 };
 
-/// The dialog of any of them.
+/// The base of all generators' dialogs.
 class QMGeneratorController : public QMEffectController {
 public:
     QMGeneratorController(const QString &form, const QString &settingsName, const QMGenerator &generator) :
@@ -31,7 +31,7 @@ public:
     }
 
 protected:
-    /// The sound can't be as long as a place.
+    /// Deselects "dursel" if there is only an insertion point, which has no length.
     void updateSettings() override {
         QVariantMap changed = settings();
         if (_isPlace && changed["dursel"].toBool()) {
@@ -44,7 +44,7 @@ private:
     bool _isPlace = false;
 };
 
-/// That of a tone, which can be heard.
+/// The dialog of a tone, which has a preview.
 template <class Tone> class QMToneController : public QMGeneratorController {
 public:
     QMToneController(const QString &form, const QString &settingsName, const QMGenerator &generator) :
@@ -75,7 +75,7 @@ template <class Tone> std::shared_ptr<QMSoundGenerator> tone(const QVariantMap &
     return std::make_shared<QMToneGenerator<Tone>>(Tone(settings), length);
 }
 
-/// Its deviation is a quarter of the amplitude: so hardly any peak is higher.
+/// Creates noise. Its deviation is a quarter of the amplitude, so that hardly any peak exceeds the amplitude.
 template <class Noise> std::shared_ptr<QMSoundGenerator> noise(const QVariantMap &settings, int64_t length) {
     return std::make_shared<Noise>(length, settings["amplitude"].toDouble() / 100 / 4);
 }

@@ -7,15 +7,15 @@
 class QMSettingsDialog;
 class QMSoundGenerator;
 
-/// A kind of sound that the user can have made.
+/// A kind of sound that can be generated.
 struct QMGenerator {
-    QString className; ///< under which favourites know it. Silence has none
-    QString title;     ///< in the menu
-    QString name;      ///< of the task, and of what was done
+    QString className; ///< its name in favourites; empty for silence
+    QString title;     ///< of the menu entry
+    QString name;      ///< of the task and of the undo step
     QVariantMap defaults;
     std::function<QMSettingsDialog *(const QMGenerator &generator)> makeController;
-    /// Silence needs none: it costs nothing, however long.
+    /// Creates the generator. Not set for silence, which needs no samples, however long it is.
     std::function<std::shared_ptr<QMSoundGenerator>(const QVariantMap &settings, int64_t length)> make = {};
 
-    static const QMGenerator *withName(const QString &className); ///< null: there is none
+    static const QMGenerator *withName(const QString &className); ///< null for unknown names
 };

@@ -38,7 +38,7 @@ void QMGeneratorAction::setRecorded(const QVariantMap &recorded) {
     setSettings(settings);
 }
 
-/// A place has no length that the sound could have.
+/// Returns the length. "dursel" has no effect if nothing is selected.
 int64_t QMGeneratorAction::length(const QVariantMap &settings, const QMTrack &track,
                                   const QMSoundSelection &selected) {
     if (settings["dursel"].toBool() && !selected.isEmpty())

@@ -6,14 +6,14 @@
 
 struct QMGenerator;
 
-/// Puts new sound in the place of what is selected, or where nothing is. "duration" says how many seconds of
-/// it, or "dursel" that it lasts as long as what is selected.
+/// Replaces the selection by a generated sound, or inserts it at the insertion point. "duration" is its
+/// length in seconds. With "dursel", it is as long as the selection.
 class QMGeneratorAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMGeneratorAction)
 public:
     explicit QMGeneratorAction(const QString &className);
 
-    /// In frames of the track.
+    /// Returns the length in frames of the track.
     static int64_t length(const QVariantMap &settings, const QMTrack &track,
                           const QMSoundSelection &selected);
 
@@ -21,10 +21,10 @@ public:
     QString nameWithSettings(const QVariant &) const override { return taskName(); }
     QString taskName() const override;
     QMSettingsDialog *makeController() const override;
-    /// Also an empty one.
+    /// Returns true for an empty track, too.
     bool canChange(const QMTrack &, const QMSoundSelection &) const override { return _generator != nullptr; }
 
-    /// But for silence, "generator", "settings" and "name".
+    /// Records "generator", "settings" and "name", unless it is silence.
     QVariant recorded() const override;
     void setRecorded(const QVariantMap &recorded) override;
 
@@ -33,5 +33,5 @@ protected:
                              QMProcessing &task) const override;
 
 private:
-    const QMGenerator *_generator; ///< null: something was stored that there isn't
+    const QMGenerator *_generator; ///< null if the stored generator doesn't exist
 };

@@ -19,7 +19,7 @@ void QMWhiteGenerator::start() {
 void QMWhiteGenerator::makeBlock(int64_t number, int channels) {
     _number = number;
     _block.resize(size_t(BlockFrames * channels));
-    // Far apart in the sequence, so that blocks have nothing in common.
+    // The seeds are far apart in the random sequence, so that blocks have nothing in common.
     Gauss gauss((_seed + uint64_t(number)) * 0xD1342543DE82EF95);
     for (float &sample : _block)
         sample = float(_deviation) * gauss.next();
@@ -40,7 +40,7 @@ void QMPinkGenerator::start() {
     _state.assign(format().channels, {});
 }
 
-/// Six poles, each an octave or two from the next, whose sum falls evenly.
+/// Filters white noise with six poles, each one or two octaves from the next. Together they fall evenly.
 void QMPinkGenerator::generate(float *samples, int channels, int64_t frames) {
     static constexpr std::array<double, 6> Feedback = {0.99886, 0.99332, 0.969, 0.8665, 0.55, -0.7616};
     static constexpr std::array<double, 6> Input = {0.0555179, 0.0750759, 0.153852,
@@ -65,9 +65,10 @@ void QMBrownGenerator::start() {
     _state.assign(format().channels, 0);
 }
 
-/// A sum that forgets, so that it stays near 0 and has the deviation of the white noise.
+/// Sums up white noise. Old samples are forgotten, so that the sum stays near 0 and has the same deviation as
+/// the white noise.
 void QMBrownGenerator::generate(float *samples, int channels, int64_t frames) {
-    constexpr double Memory = 0.05; // seconds
+    constexpr double Memory = 0.05; // in seconds
     const double kept = std::exp(-1 / (Memory * format().rate)), added = std::sqrt(1 - kept * kept);
     QMWhiteGenerator::generate(samples, channels, frames);
     for (int channel = 0; channel < channels; channel++) {

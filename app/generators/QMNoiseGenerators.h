@@ -5,9 +5,9 @@
 #include <array>
 #include <vector>
 
-/// Noise that is equally strong at all frequencies. Each channel has its own.
+/// White noise, which is equally strong at all frequencies. Each channel is different.
 ///
-/// Wherever it begins in its range, it is the same noise there.
+/// The noise at a position is always the same, wherever the generator starts.
 class QMWhiteGenerator : public QMSoundGenerator {
 public:
     QMWhiteGenerator(int64_t length, double deviation);
@@ -26,10 +26,10 @@ private:
     const double _deviation;
     const uint64_t _seed;
     std::vector<float> _block;
-    int64_t _number = -1; ///< of that block
+    int64_t _number = -1; ///< the number of the block in _block
 };
 
-/// Equally strong in all octaves: it falls by 3 dB with each.
+/// Pink noise, which is equally strong in all octaves: it falls by 3 dB per octave.
 class QMPinkGenerator : public QMWhiteGenerator {
 public:
     using QMWhiteGenerator::QMWhiteGenerator;
@@ -37,17 +37,18 @@ public:
     std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<QMPinkGenerator>(*this);
     }
-    int64_t context(double) const override { return 1 << 14; } ///< until its filter has forgotten the rest
+    /// The frames after which the filter's state no longer depends on earlier ones.
+    int64_t context(double) const override { return 1 << 14; }
     void start() override;
 
 protected:
     void generate(float *samples, int channels, int64_t frames) override;
 
 private:
-    std::vector<std::array<double, 7>> _state; ///< of each channel
+    std::vector<std::array<double, 7>> _state; ///< for each channel
 };
 
-/// It falls by 6 dB with each octave.
+/// Brown noise, which falls by 6 dB per octave.
 class QMBrownGenerator : public QMWhiteGenerator {
 public:
     using QMWhiteGenerator::QMWhiteGenerator;
@@ -55,12 +56,12 @@ public:
     std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<QMBrownGenerator>(*this);
     }
-    int64_t context(double rate) const override { return int64_t(rate); } ///< as above
+    int64_t context(double rate) const override { return int64_t(rate); } ///< as for QMPinkGenerator
     void start() override;
 
 protected:
     void generate(float *samples, int channels, int64_t frames) override;
 
 private:
-    std::vector<double> _state; ///< of each channel
+    std::vector<double> _state; ///< for each channel
 };

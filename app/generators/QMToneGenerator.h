@@ -7,8 +7,8 @@
 #include <array>
 #include <span>
 
-/// The base of tones, which are the same in all channels. A tone is a value with all that it takes to write
-/// its frames from any one on:
+/// The base of tones, which are the same in all channels. A Tone is a value with everything that is needed to
+/// write its frames from any position on:
 ///
 ///     void fill(std::span<float> frames, int64_t position, double rate) const;
 template <class Tone> class QMToneGenerator : public QMLiveEffect<Tone, QMSoundGenerator> {
@@ -20,11 +20,11 @@ public:
     std::shared_ptr<QMEffectSource> another() const override {
         return std::make_shared<QMToneGenerator>(*this);
     }
-    /// For another().
+    /// Copies the generator for another().
     QMToneGenerator(const QMToneGenerator &other) :
         Base(other.settings(), static_cast<const QMSoundGenerator &>(other)), _tone(other.settings()) {}
 
-    /// With the tone of now, whatever it was when it was made.
+    /// Starts with the current tone, even if another one was set at first.
     void start() override {
         Base::start();
         _tone = SmoothChange<Tone>(this->settings());
@@ -50,7 +50,7 @@ protected:
     }
 
 private:
-    static constexpr int64_t Block = 1024; ///< frames
+    static constexpr int64_t Block = 1024; ///< in frames
 
     void fill(const Tone &tone, std::array<float, Block> &frames, int64_t position, int64_t count) const {
         tone.fill(std::span(frames).first(size_t(count)), position, this->format().rate);

@@ -9,7 +9,7 @@ QMWave::QMWave(const QVariantMap &settings) :
     frequency(settings["frequency"].toDouble()),
     level(settings["amplitude"].toDouble() / 100) {}
 
-/// At a place in the cycle, 0 to 1.
+/// Returns the value at a position in the cycle, from 0 to 1.
 static double valueAt(QMWave::Shape shape, double place) {
     switch (shape) {
     case QMWave::Square:

@@ -4,15 +4,15 @@
 
 #include <QVariantMap>
 
-/// A wave of a simple shape.
+/// A wave with a simple shape.
 struct QMWave {
-    enum Shape { Sine, Square, Triangle, Sawtooth }; ///< as settings number them
+    enum Shape { Sine, Square, Triangle, Sawtooth }; ///< as stored in settings
 
     Shape shape;
-    double frequency; ///< Hz
+    double frequency; ///< in Hz
     double level;
 
-    /// "type", "frequency", and "amplitude" in percent.
+    /// Reads "type", "frequency", and "amplitude" in percent.
     explicit QMWave(const QVariantMap &settings);
     bool operator==(const QMWave &) const = default;
 

@@ -73,7 +73,7 @@ private:
         return tracks;
     }
 
-    /// Takes from the first file what the user has not chosen.
+    /// Sets the quality of the result. Values that the user hasn't chosen are those of the first file.
     void begin(const Tracks &tracks, const QVariantMap &metadata) {
         const QMSoundQuality first = tracks.front()->sound()->quality();
         const int ownBits = metadata.value("QMBitdepth", 8 * first.bytes()).toInt();
@@ -86,7 +86,7 @@ private:
         _data.emplace(quality);
     }
 
-    /// What is heard of the tracks, in the quality of the result.
+    /// Returns the mix of the tracks in the quality of the result.
     Result<QMSoundData> soundOf(const Tracks &tracks, QMProcessing &task) const {
         const QMTrack &first = *tracks.front();
         const bool isPlain = tracks.size() == 1 && !first.isShaped() && first.effects().empty();

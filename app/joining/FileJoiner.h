@@ -9,23 +9,24 @@
 
 class QMProcessing;
 
-/// What the user wants a joined sound to be like. The rest it has from the first file.
+/// The quality of a joined sound. Values that the user hasn't chosen are those of the first file.
 struct JoinedQuality {
     std::optional<double> rate = {};
     std::optional<int> bits = {}, channels = {};
 
-    /// As the user has chosen it in the window for joining files.
+    /// Returns the user's choice in the window for joining files.
     static JoinedQuality chosen();
 };
 
 struct JoinedFiles {
-    QMSoundData data;                   ///< at least as fine as the bits
-    int bits = 16;                      ///< with which it is to be saved
-    QMMarkerList::Markers markers = {}; ///< those of the files, and one where each begins that has none there
-    QStringList leftOut = {};           ///< a line for each file that can't be read
+    QMSoundData data; ///< has at least this many bits
+    int bits = 16;    ///< for saving the sound
+    /// The files' own markers, and one at the beginning of each file that has none there.
+    QMMarkerList::Markers markers = {};
+    QStringList leftOut = {}; ///< a line for each file that couldn't be read
 };
 
-/// One file behind the other, with nothing between them. Samples of files that have the rate and the channels
-/// are not even copied. On a worker. Fails when there is no room for the rest.
+/// Joins files without gaps between them. Samples with the right rate and channels are reused without copying
+/// them. Call it on a worker. Returns an error if there isn't enough space for the other samples.
 platform::Result<JoinedFiles> joinFiles(const QStringList &paths, const JoinedQuality &wanted,
                                         QMProcessing &task);

@@ -47,7 +47,7 @@ QStringList FileListView::paths() const {
     return paths;
 }
 
-/// Finding out takes a look into each, and a disk may sleep.
+/// Inserts sound files. Checking them needs a look into each file, and the disk may have to spin up.
 void FileListView::insertFiles(int row, const QStringList &paths) {
     platform::async([list = QPointer(this), row, paths] {
         std::vector<std::pair<QString, std::shared_ptr<const QMSoundFormat>>> sounds;

@@ -2,14 +2,15 @@
 
 #include "platform/desktop/OrderedList.h"
 
-/// Sound files in the order in which they will be joined. Others that are dropped or pasted stay out.
+/// The list of sound files in the order in which they will be joined. Other files can't be dropped or pasted
+/// there.
 class FileListView : public platform::OrderedList {
     Q_OBJECT
 public:
     explicit FileListView(QWidget *parent = nullptr);
 
     QStringList paths() const;
-    /// Puts those that are sounds there, once that is known.
+    /// Inserts those of the files that are sounds, after checking them in the background.
     void insertFiles(int row, const QStringList &paths);
 
     const platform::CommandTable &commands() const override;

@@ -83,7 +83,7 @@ QMJoinFilesController::QMJoinFilesController() {
         if (binder->commit())
             QMJoinFilesController::join(_files->paths(), this);
     });
-    resize(600, 420); // all menus fit
+    resize(600, 420); // wide enough for all menus
 }
 
 void QMJoinFilesController::addFiles() {
@@ -109,7 +109,7 @@ void QMJoinFilesController::join(const QStringList &paths, QMJoinFilesController
     task->setNotificationType(tr("Batch Processing"));
     task->startTaskWithName(tr("Join files"));
     if (window)
-        window->centralWidget()->setEnabled(false); // or it would be done twice
+        window->centralWidget()->setEnabled(false); // prevents a second start
     platform::async([task, paths, wanted = JoinedQuality::chosen(), window = QPointer(window)] {
         const platform::Result<JoinedFiles> joined = ::joinFiles(paths, wanted, *task);
         task->stopTask();

@@ -6,23 +6,23 @@
 
 class FileListView;
 
-/// The window in which files are put in order and joined to one new sound. There is one, which begins empty
-/// each time that it opens.
+/// The window in which the user orders files, and joins them to a new sound. There is only one, and it is
+/// empty each time it opens.
 class QMJoinFilesController : public QMainWindow {
     Q_OBJECT
 public:
     static void joinFiles();
-    /// Opens the joined sound as a new document, and tells which files can't be read. The window closes when
-    /// all went well.
+    /// Joins files and opens the result as a new document. Tells the user which files can't be read. Closes
+    /// the window if there was no error.
     static void join(const QStringList &paths, QMJoinFilesController *window = nullptr);
-    /// For the form: rates as text.
+    /// Registers a converter for the form, which shows rates as text.
     static void addConverter();
 
 private:
     QMJoinFilesController();
     void addFiles();
 
-    /// The user defaults. What the user has not chosen is told by a number of its own.
+    /// The settings in the user defaults. Values that the user hasn't chosen have special numbers.
     class Settings : public platform::DefaultsSettings {
     public:
         QVariant value(const QString &key) const override;

@@ -22,12 +22,13 @@ QString CueSheet::typeOfExtension(const QString &extension) {
     return extension == "wav" ? "WAVE" : "AIFF";
 }
 
-/// How many frames so many units last for whoever reads the sheet.
+/// Returns the number of frames that a reader computes for `count` units of a sheet.
 static double read(double unit, double count) { return std::trunc(unit * count + 0.5); }
 
 namespace {
 
-/// A position as the units of a sheet, each as large as its readers' rounding lets it be.
+/// A position in the units of a sheet. Each unit is as large as possible without the reader's rounding
+/// exceeding the position.
 class Time {
 public:
     Time(int64_t position, double rate) : _rest(position) {
@@ -35,7 +36,7 @@ public:
             take(unit, most);
     }
     QString text() const { return _fields.join(':'); }
-    int64_t rest() const { return _rest; } ///< in frames
+    int64_t rest() const { return _rest; } ///< the remaining frames
 
 private:
     void take(double unit, double most) {
@@ -73,10 +74,11 @@ QByteArray CueSheet::text(const QMMarkerList::Markers &markers, double rate) con
     return text.toUtf8();
 }
 
-/// Sheets can hold any number: a place that no sound reaches is the last one that all can count with.
+/// Converts a number of frames to a position. Sheets may contain any number, so it is limited to those that
+/// doubles can represent exactly.
 static int64_t position(double frames) { return frames > 0 ? int64_t(std::min(frames, 0x1p53)) : 0; }
 
-/// What a line below "TRACK" says of its marker.
+/// Reads a line below "TRACK" into the marker.
 static void readLine(const QString &line, const QStringList &words, double rate, QMMarker &marker) {
     const QString command = words[0].toUpper();
     const QString what = words.value(1), value = words.value(2);

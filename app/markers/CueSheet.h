@@ -2,21 +2,22 @@
 
 #include "framework/model/QMMarkerList.h"
 
-/// Markers as a cue sheet: a text that names the places of a sound, for programs that burn or split it.
+/// Markers as a cue sheet. This is a text with positions in a sound, for programs that burn or split it.
 ///
-/// Its times count 75ths of a second. What a marker lies behind such a time stands in a remark of our own,
-/// and so does its colour: read again, a marker is at the very frame where it was.
+/// Its times have a resolution of 1/75 second. A remark of our own keeps the rest of a marker's position, and
+/// another one its colour. So a marker that is read again is at exactly the same frame.
 struct CueSheet {
     QString title;
     QString file;
     QString fileType;  ///< "WAVE", "MP3" or "AIFF"
-    QString performer; ///< empty: nobody is named
+    QString performer; ///< left out if empty
 
-    /// In UTF-8.
+    /// Returns the sheet in UTF-8.
     QByteArray text(const QMMarkerList::Markers &markers, double rate) const;
 
-    /// "WAVE" for "wav".
+    /// Returns the type for a file's extension, such as "WAVE" for "wav".
     static QString typeOfExtension(const QString &extension);
-    /// What can't be understood is left out; there is nothing to understand in what isn't UTF-8.
+    /// Reads the markers of a sheet. Skips lines that it doesn't understand. Returns none if the text isn't
+    /// UTF-8.
     static QMMarkerList::Markers markersIn(const QByteArray &text, double rate);
 };

@@ -6,7 +6,7 @@
 
 void loadMarkers() {
     QMSoundDocument::addCommands<QMMarkerCommands>();
-    static auto *palette = new QMMarkerController; // for as long as the program runs
+    static auto *palette = new QMMarkerController; // exists as long as the program runs
     QMVelmoraController::sharedInstance().createMenuItem(
         platform::fourChars("tool"), QMMarkerController::tr("Markers"), "togglePalette:", palette);
 }

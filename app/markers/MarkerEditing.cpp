@@ -37,7 +37,7 @@ void addMarkerColors(QComboBox *box) {
 }
 
 QIcon markerColorIcon(int colorIndex) {
-    QPixmap dot(64, 64); // larger than it is shown, so that it is sharp everywhere
+    QPixmap dot(64, 64); // larger than it is shown, so that it looks sharp on every screen
     dot.fill(Qt::transparent);
     QPainter painter(&dot);
     painter.setRenderHint(QPainter::Antialiasing);

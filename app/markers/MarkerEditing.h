@@ -6,21 +6,22 @@
 
 class QComboBox;
 
-// What the places where markers are edited have in common.
+// Functions that are common to all places where markers are edited.
 
-/// Puts a marker in the place of another, or removes that one. The next new marker goes on from it. Nothing
-/// happens when the marker has gone or moved meanwhile.
+/// Replaces a marker, or removes it if `by` is empty. The name and the colour of the next new marker follow
+/// from the replacement. Does nothing if the marker has been removed or changed meanwhile.
 void replaceMarker(QMMarkerList &markers, const QMMarker &marker, const std::optional<QMMarker> &by);
 
-/// The next new one goes on from it.
+/// Adds a marker, from which the name and the colour of the next new one follow.
 void addMarker(QMMarkerList &markers, const QMMarker &marker);
 
-/// An entry for each colour that markers have, in their order.
+/// Adds an entry for each colour of markers, in the order of their indices.
 void addMarkerColors(QComboBox *box);
 QIcon markerColorIcon(int colorIndex);
 QString markerColorName(int colorIndex);
 
-/// Names for several markers: "Song 09" is followed by "Song 10". Without a number all have the same.
+/// Generates names for several markers: "Song 09" is followed by "Song 10". A name without a number is
+/// repeated.
 class MarkerNames {
 public:
     explicit MarkerNames(const QString &first);

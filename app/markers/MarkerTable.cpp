@@ -34,15 +34,17 @@ void MarkerTable::showPositions(const platform::Notice &) {
         Q_EMIT dataChanged(index(0, Position), index(rowCount() - 1, Position));
 }
 
-/// What stands between the first row that differs and the last one has changed, came or went.
+/// Compares the new markers with the old ones, and announces the rows between the first and the last
+/// difference.
 void MarkerTable::follow(const platform::Notice &) {
     const QMMarkerList::Markers now = _list->markers();
     const auto first = int(std::ranges::mismatch(_markers, now).in1 - _markers.begin());
     const int before = rowCount() - first, after = int(now.size()) - first;
-    int same = 0; // at the end
+    int same = 0; // the number of equal rows at the end
     while (same < std::min(before, after) && *(_markers.rbegin() + same) == *(now.rbegin() + same))
         ++same;
-    const int both = std::min(before, after) - same; // rows that are there before and after
+    // The number of rows that exist before and after the change.
+    const int both = std::min(before, after) - same;
     const int next = first + both;
     if (before > after)
         beginRemoveRows({}, next, next + before - after - 1);
@@ -82,7 +84,8 @@ QVariant MarkerTable::data(const QModelIndex &index, int role) const {
     return index.column() == Name ? marker.name : position(marker);
 }
 
-/// A text that wasn't changed stands for the very position, which it may not tell exactly.
+/// Changes a marker. If the text of a position wasn't edited, the position stays exactly the same, although
+/// the text may be rounded.
 bool MarkerTable::setData(const QModelIndex &index, const QVariant &value, int) {
     const QMMarker marker = _markers[size_t(index.row())];
     QMMarker changed = marker;

@@ -6,8 +6,8 @@
 
 #include <QAbstractTableModel>
 
-/// The markers of a list as rows that can be edited, in their order. It follows the list, and tells views no
-/// more than what changed, so that what is chosen and what is being typed stay.
+/// The markers of a list as editable rows, in the same order. When the list changes, views are told only
+/// about the rows that differ, so that the selection and unfinished typing are preserved.
 class MarkerTable : public QAbstractTableModel {
     Q_OBJECT
 public:
@@ -15,10 +15,10 @@ public:
 
     explicit MarkerTable(QObject *parent);
 
-    /// Null: there is none.
+    /// Sets the list, or removes it if null.
     void setList(const std::shared_ptr<QMMarkerList> &list);
     const std::shared_ptr<QMMarkerList> &list() const { return _list; }
-    /// In which positions are shown.
+    /// Sets the rate and the tempo for showing positions.
     void setTimeBase(const QMTimeBase &timeBase);
 
     const QMMarkerList::Markers &markers() const { return _markers; }
@@ -36,6 +36,6 @@ private:
     QString position(const QMMarker &marker) const;
 
     std::shared_ptr<QMMarkerList> _list;
-    QMMarkerList::Markers _markers; ///< as views know them
+    QMMarkerList::Markers _markers; ///< the rows that views currently know
     QMTimeBase _timeBase;
 };

@@ -6,20 +6,22 @@
 
 #include <optional>
 
-/// Asks for the name and the colour of a marker, where there is no sound yet to show it in.
+/// Asks for the name and the colour of a marker. Used while there is no sound yet in which to show the
+/// marker.
 class QMEditMarkerController : public QMGenericModalController {
     Q_OBJECT
 public:
-    /// Called with the marker as it was given, and what comes in its place: nothing when it was deleted.
+    /// Called with the original marker and its replacement, which is empty if the marker was deleted.
     using Replace = std::function<void(const QMMarker &marker, const std::optional<QMMarker> &by)>;
 
-    /// As a sheet; without a window, the dialog holds up all. A cancel changes nothing, unless the marker was
-    /// only made for this: then it is deleted.
+    /// Shows the dialog as a sheet, or as an application-modal dialog without a window. Cancelling changes
+    /// nothing. But with `deleteWhenCancel`, which is for a marker that was just created, it deletes the
+    /// marker.
     static void editMarker(const QMMarker &marker, QWidget *window, const Replace &replace,
                            bool deleteWhenCancel = false);
 
 private:
-    enum { Deleted = -1002 }; ///< an answer beside those of all dialogs
+    enum { Deleted = -1002 }; ///< an additional answer of this dialog
 
     explicit QMEditMarkerController(const QMMarker &marker);
 

@@ -20,9 +20,10 @@
 
 using Markers = QMMarkerList::Markers;
 
-static constexpr int64_t LeastDistance = 200; ///< frames
-static constexpr int64_t Many = 10'000;       ///< nobody wants that many by accident
-static constexpr int64_t Most = 100'000;      ///< that stay quick to work with
+static constexpr int64_t LeastDistance = 200; ///< in frames
+/// Asks before adding more markers than this, because that is probably a mistake.
+static constexpr int64_t Many = 10'000;
+static constexpr int64_t Most = 100'000; ///< the greatest number that remains fast to work with
 
 const platform::CommandTable &QMMarkerCommands::commands() const {
     using Self = QMMarkerCommands;
@@ -50,7 +51,7 @@ bool QMMarkerCommands::validate(platform::CommandItem &item) {
 
 namespace {
 
-/// A dialog about markers, which tells what is wrong with its settings before it ends with them.
+/// A dialog about markers. It shows a message if its settings are wrong, and then stays open.
 class MarkerDialog : public QMSettingsDialog {
 public:
     using Check = std::function<QString(const QVariantMap &settings)>;
@@ -84,7 +85,7 @@ static QString tooManyText(int64_t count) {
         .arg(Most);
 }
 
-/// Adds markers in the dialog's colour, named from its template. Asks before there are very many.
+/// Adds markers with the dialog's colour and names from its template. Asks first if there are very many.
 static void addMarkers(QMSoundDocument &document, const std::vector<int64_t> &positions,
                        const QVariantMap &settings) {
     const auto add = [=, markerList = document.markers()] {
@@ -116,7 +117,7 @@ static int64_t frames(const QVariantMap &settings, const char *key) {
     return std::max<int64_t>(0, settings[key].toLongLong());
 }
 
-/// How many markers the dialog asks for, with an equal distance between them.
+/// Returns the number of markers with equal distances that the dialog's settings describe.
 static int64_t equalMarks(const QVariantMap &settings, int64_t length) {
     const int64_t room = std::max<int64_t>(0, length - frames(settings, "firstMarker"));
     const int64_t distance = frames(settings, "intervalMarkers");
@@ -130,7 +131,7 @@ static void generateEqualMarks(QMSoundDocument &document, const QVariantMap &set
     addMarkers(document, positions, settings);
 }
 
-/// Nobody edits the track meanwhile, or the silences would lie elsewhere.
+/// Adds markers at silences. The track can't be edited meanwhile, since the silences would move.
 static void seekForSilences(QMSoundDocument &document, const QVariantMap &settings) {
     const Silence wanted = {float(std::pow(10, settings["silenceLevel"].toDouble() / 20)),
                             frames(settings, "minimalLength")};
@@ -176,7 +177,7 @@ void QMMarkerCommands::generateMarkers() {
 
 // Modifying
 
-/// The distance between the lines of the grid that the dialog asks for, in frames.
+/// Returns the distance in frames between the lines of the grid that the dialog's settings describe.
 static double gridStep(const QVariantMap &settings, double rate) {
     enum Type { Seconds = 1, PerSecond = 2 };
     const double frequency = settings["markerFrequency"].toDouble();
@@ -186,7 +187,7 @@ static double gridStep(const QVariantMap &settings, double rate) {
     return type == PerSecond && frequency != 0 ? rate / frequency : frequency;
 }
 
-/// To the nearest line of the grid that lies in the sound.
+/// Returns the nearest line of the grid within the sound.
 static int64_t snapped(int64_t position, double step, int64_t length) {
     const double last = std::floor(double(length) / step);
     const double line = std::clamp(std::floor(double(position) / step + 0.5), 0.0, last);
@@ -214,7 +215,7 @@ Markers QMMarkerCommands::markersInSelection() const {
     return range.isEmpty() ? Markers() : _document.markers()->markersFrom(range.start(), range.end());
 }
 
-/// Where nothing is selected, all are meant.
+/// Returns the markers in the selection, or all markers if nothing is selected.
 Markers QMMarkerCommands::markersToModify() const {
     const auto track = _document.currentTrack();
     const bool hasSelection = track && !track->sound()->selection().isEmpty();
@@ -244,7 +245,7 @@ void QMMarkerCommands::clearAllMarkers() { _document.markers()->replaceMarkersWi
 // Cue sheets
 
 void QMMarkerCommands::importMarkersFrom(const QString &path) const {
-    const auto content = platform::readFile(path); // one that can't be read has no markers
+    const auto content = platform::readFile(path); // a file that can't be read has no markers
     const auto markers = CueSheet::markersIn(content.value_or(QByteArray()), _document.rate());
     if (markers.empty())
         return QMErrorPresenter::showMessage(tr("No marker was found!"),

@@ -7,8 +7,7 @@
 #include <memory>
 #include <vector>
 
-/// Generates the markers of a document, changes and removes many at once, and exchanges them with other
-/// programs.
+/// Commands that generate markers, change or remove several at once, and exchange them with other programs.
 class QMMarkerCommands : public QMDocumentCommands {
     Q_DECLARE_TR_FUNCTIONS(QMMarkerCommands)
 public:
@@ -17,7 +16,7 @@ public:
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
 
-    // Cue sheets. The user hears of what went wrong.
+    // Read and write cue sheets, and tell the user about errors:
     void importMarkersFrom(const QString &path) const;
     void exportMarkersTo(const QString &path) const;
 

@@ -18,7 +18,7 @@
 
 namespace {
 
-/// Lets the user choose from a list that is as wide as it has to be.
+/// Shows a list of colours, which is as wide as its entries.
 class ColorDelegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
@@ -49,7 +49,7 @@ public:
 protected:
     void initStyleOption(QStyleOptionViewItem *option, const QModelIndex &index) const override {
         QStyledItemDelegate::initStyleOption(option, index);
-        option->state &= ~QStyle::State_HasFocus; // it would frame the text that there isn't
+        option->state &= ~QStyle::State_HasFocus; // avoids a focus frame around an empty text
     }
 };
 
@@ -83,7 +83,8 @@ QMMarkerController::QMMarkerController() :
     awake();
 }
 
-/// Where the screen has no room beside the document, that makes some for as long as the palette is open.
+/// If there isn't enough room beside the document on the screen, makes the document narrower until the
+/// palette is closed.
 void QMMarkerController::placeBeside(QWidget &document) {
     const QRect screen = document.screen()->availableGeometry(), taken = document.frameGeometry();
     const int needed = rect().marginsAdded(platform::windowBorder()).width(),
@@ -114,7 +115,7 @@ void QMMarkerController::showFront() {
         _markers->setTimeBase({document->rate(), double(document->beats())});
 }
 
-/// The zoom stays.
+/// Moves the insertion point to the selected marker and scrolls there, without changing the zoom.
 void QMMarkerController::goTo(const QItemSelection &chosen) {
     const auto document = QMSoundDocument::current();
     auto *window = document ? dynamic_cast<QMViewController *>(document->window()) : nullptr;

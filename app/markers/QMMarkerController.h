@@ -8,8 +8,8 @@ class MarkerTable;
 class QItemSelection;
 class QMTableView;
 
-/// The palette with the markers of the sound in front, be they thousands. Choosing one puts the
-/// insertion point there, in the middle of the sound's window.
+/// The palette with the markers of the sound in front. It remains fast with thousands of them. Selecting a
+/// marker moves the insertion point there, and scrolls it to the middle of the sound's window.
 class QMMarkerController : public QMPaletteDelegate {
     Q_DECLARE_TR_FUNCTIONS(QMMarkerController)
 public:
@@ -26,6 +26,6 @@ private:
 
     MarkerTable *_markers;
     QMTableView *_table;
-    QPointer<QWidget> _narrowed; ///< the document that has made room, and by how many points
+    QPointer<QWidget> _narrowed; ///< the document that was made narrower to make room for the palette
     int _lent = 0;
 };

@@ -13,10 +13,10 @@
 #include <algorithm>
 #include <cmath>
 
-// In points.
+// Sizes in points:
 static constexpr double WidestFlag = 200;
 static constexpr double SmallestText = 12;
-static constexpr int Outside = 20; ///< so far from the strip a flag is let go for good
+static constexpr int Outside = 20; ///< a flag that is this far from the strip will be removed
 
 QMMarkerView::QMMarkerView(QWidget *parent) : QMShadedScrollableView(parent) {
     setAccessibleName(tr("Markers"));
@@ -40,7 +40,7 @@ void QMMarkerView::setEnd(double end, double room) {
 }
 
 void QMMarkerView::markersChanged(const platform::Notice &) {
-    endDrag(); // what the user holds may be gone
+    endDrag(); // the dragged marker may not exist any more
     update();
 }
 
@@ -51,7 +51,7 @@ QMMarkerList::Markers::const_iterator QMMarkerView::firstFrom(double position) c
     });
 }
 
-/// Calls with the flags that reach into a part of the view, one for each column of pixels.
+/// Calls a function for the flags in a part of the view, at most one for each column of pixels.
 void QMMarkerView::eachFlag(double left, double right,
                             const std::function<void(const QMMarker &, const QRectF &)> &call) const {
     const QFontMetricsF metrics(labelFont(*this));
@@ -70,12 +70,12 @@ void QMMarkerView::eachFlag(double left, double right,
     }
 }
 
-/// It ends before the next one.
+/// Returns the place of a flag, which ends before the next one.
 QRectF QMMarkerView::flagAt(double x, double next, double textWidth) const {
     return {x, 1, std::max(1.0, std::min({textWidth + 10, WidestFlag, next - x - 1})), height() - 2.0};
 }
 
-/// It keeps clear of the flag before it.
+/// Returns the place of the last flag. It doesn't overlap the flag before it.
 QRectF QMMarkerView::lastFlag(QMMarkerList::Markers::const_iterator marker,
                               const QFontMetricsF &metrics) const {
     const double x = columnAt(double(marker->position));
@@ -102,7 +102,7 @@ QRect QMMarkerView::boundsForLocation(int64_t position) const {
     return bounds.toAlignedRect();
 }
 
-/// Round at the end that flies. Narrow ones, of which there may be thousands, are plain.
+/// Draws a flag with a rounded free end. Narrow flags, of which there may be thousands, are plain rectangles.
 static void fillFlag(QPainter &painter, const QRectF &flag, bool liesLeft, const QColor &colour) {
     constexpr double Corner = 3;
     if (flag.width() < 2 * Corner)
@@ -124,7 +124,7 @@ void QMMarkerView::drawFlag(QPainter &painter, const QMMarker &marker, const QRe
     pole.setAlphaF(markerOpacity(_markers->markers(), *this));
     const double x = columnAt(double(marker.position));
     const bool liesLeft = flag.x() < x;
-    fillFlag(painter, flag, liesLeft, palette().color(QPalette::Window)); // hides what a dragged one is over
+    fillFlag(painter, flag, liesLeft, palette().color(QPalette::Window)); // hides flags under a dragged one
     fillFlag(painter, flag, liesLeft, light);
     painter.fillRect(QRectF(x, 0, 1, height()), pole);
     const QRectF text = flag.adjusted(5, 0, -3, 0);
@@ -153,7 +153,7 @@ void QMMarkerView::paintEvent(QPaintEvent *event) {
 }
 
 std::optional<QMMarker> QMMarkerView::markerUnder(const QPointF &point) const {
-    constexpr double Reach = 3; // left of the pole
+    constexpr double Reach = 3; // the distance from the pole to its left
     std::optional<QMMarker> found;
     eachFlag(point.x(), point.x() + Reach, [&](const QMMarker &marker, const QRectF &) { found = marker; });
     return found;

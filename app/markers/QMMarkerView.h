@@ -13,8 +13,8 @@
 class QMValueDisplayer;
 class QMViewController;
 
-/// The strip with the flags of the markers. A flag can be dragged to another place, or out of the strip to
-/// remove it; a double click edits it. It looks at the markers in sight alone, so that there may be
+/// The strip with the flags of markers. Dragging a flag moves its marker, and dragging it out of the strip
+/// removes the marker. A double click edits it. Only visible markers are processed, so that there may be
 /// thousands.
 class QMMarkerView : public QMShadedScrollableView {
     Q_OBJECT
@@ -25,12 +25,12 @@ public:
     void setController(QMViewController *controller) { _controller = controller; }
     void setMarkers(const std::shared_ptr<QMMarkerList> &markers);
     const std::shared_ptr<QMMarkerList> &markers() const { return _markers; }
-    /// Where the sound ends, and how many points can be seen behind that. If the name of the last marker
-    /// needs more, its flag lies to the left.
+    /// Sets the end of the sound, and the number of visible points behind it. If the last marker's name
+    /// doesn't fit in there, its flag is on the left of its position.
     void setEnd(double end, double room);
-    void setBeats(float beats) { _beats = beats; } ///< a minute
+    void setBeats(float beats) { _beats = beats; } ///< per minute
 
-    /// The flag of the marker at this place.
+    /// Returns the place of the flag for the marker at this position.
     QRect boundsForLocation(int64_t position) const;
     std::optional<QMMarker> markerUnder(const QPointF &point) const;
 
@@ -43,11 +43,11 @@ protected:
     void mouseDoubleClickEvent(QMouseEvent *event) override;
 
 private:
-    /// A marker that the user holds. The list doesn't know of it until he lets go.
+    /// A marker that the user is dragging. The list is changed when the mouse button is released.
     struct Drag {
         QMMarker marker;
         QPointF pressedAt;
-        bool moves = false; ///< further than a hand trembles
+        bool moves = false; ///< moved further than a trembling hand
         bool removes = false;
         int64_t position = 0;
     };
@@ -65,7 +65,7 @@ private:
     QMViewController *_controller = nullptr;
     std::shared_ptr<QMMarkerList> _markers = std::make_shared<QMMarkerList>();
     double _end = INFINITY;
-    double _room = 0; ///< points
+    double _room = 0; ///< in points
     float _beats = 0;
     std::optional<Drag> _drag;
     QPointer<QMValueDisplayer> _displayer;

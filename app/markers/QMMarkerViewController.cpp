@@ -17,12 +17,12 @@
 #include <QVBoxLayout>
 #include <algorithm>
 
-// The field of the name, in points.
+// The size of the name's field, in points:
 static constexpr int Narrowest = 170;
 static constexpr int Widest = 220;
 static constexpr int MostLines = 8;
 
-/// Text that wraps. Return and Tab are for the popover.
+/// A text field that wraps its text. Return and Tab are left to the popover.
 class NameField : public QPlainTextEdit {
     QSize sizeHint() const override { return minimumSize(); }
     void keyPressEvent(QKeyEvent *event) override {
@@ -88,7 +88,7 @@ void QMMarkerViewController::addButtons() {
     })->setIcon(platform::tintedIcon(":/icons/trash.svg"));
     auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok | QDialogButtonBox::Cancel);
     buttons->button(QDialogButtonBox::Ok)->setDefault(true);
-    // With the focus on Cancel, Return means that.
+    // Makes Return press Cancel if that has the focus.
     buttons->button(QDialogButtonBox::Cancel)->setAutoDefault(true);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] { closeWith(Command::Confirm); });
     connect(buttons, &QDialogButtonBox::rejected, this, [this] { closeWith(Command::Cancel); });
@@ -105,21 +105,21 @@ void QMMarkerViewController::setMarker(const QMMarker &marker) {
     _color->setCurrentIndex(marker.colorIndex);
 }
 
-/// None: what was typed makes no sense.
+/// Returns the edited position, or nullopt if the text can't be understood.
 std::optional<int64_t> QMMarkerViewController::position() const {
     return _location->text() == _shownLocation
                ? _marker.position
                : QMSoundUnitManager::lengthForString(_location->text(), _timeBase.rate, _timeBase.tempo);
 }
 
-/// Says so if not.
+/// Returns whether the position can be understood. If not, tells the user.
 bool QMMarkerViewController::canBeRead() {
     if (!position())
         platform::Refusal::show(_location, QMSoundUnitManager::typingHelp());
     return position().has_value();
 }
 
-/// What the fields show may say less than the marker, so only those that were changed count.
+/// Returns the marker with the values of the fields that were edited. The others may be rounded.
 QMMarker QMMarkerViewController::edited() const {
     QMMarker marker = _marker;
     if (_name->document()->isModified())
@@ -134,7 +134,7 @@ void QMMarkerViewController::fitToName() {
     const QFontMetrics metrics(_name->font());
     const int around = 2 * (_name->frameWidth() + int(_name->document()->documentMargin()));
     const QString text = _name->toPlainText();
-    const int natural = metrics.size(0, text).width() + around + 1; // for the cursor
+    const int natural = metrics.size(0, text).width() + around + 1; // one more for the cursor
     const int width = std::clamp(natural, Narrowest, Widest);
     const int height = metrics.boundingRect(0, 0, width - around, 0, Qt::TextWordWrap, text).height();
     const int most = MostLines * metrics.lineSpacing();
@@ -145,7 +145,7 @@ void QMMarkerViewController::fitToName() {
         moveBeside(_place);
 }
 
-/// Above it, so that the sound there stays in sight.
+/// Places the popover above the marker, so that the sound below remains visible.
 void QMMarkerViewController::moveBeside(const QRect &place) {
     adjustSize();
     const QRect screen = parentWidget()->screen()->availableGeometry();
@@ -166,7 +166,7 @@ void QMMarkerViewController::step(Command direction) {
         return;
     const QMMarker marker = edited();
     _action(_marker, marker, Command::Confirm);
-    setMarker(marker); // there may be no other one to go to
+    setMarker(marker); // there may be no other marker, and the popover stays at this one
     _action(marker, marker, direction);
 }
 

@@ -11,21 +11,21 @@ class QComboBox;
 class QLineEdit;
 class QPlainTextEdit;
 
-/// The popover in which the user edits a marker where it stands, and steps from one to the next. It works on
-/// a copy. However it closes but with Cancel or Delete, what was entered counts.
+/// The popover in which the user edits a marker at its place, and moves to the next or previous one. It works
+/// on a copy. Its changes are accepted unless it is closed by Cancel or Delete.
 class QMMarkerViewController : public QFrame {
     Q_DECLARE_TR_FUNCTIONS(QMMarkerViewController)
 public:
     enum class Command { Closed = -1, Cancel, Confirm, Delete, Previous, Next };
-    /// Called with the marker as it was and as it is now. Before a step it is confirmed; the popover stays
-    /// open then. After the command that closed it comes Closed.
+    /// Called with the original and the edited marker. Before Previous and Next, the marker is confirmed, and
+    /// the popover stays open. All other commands close the popover, which is followed by Closed.
     using Action = std::function<void(const QMMarker &before, const QMMarker &marker, Command)>;
 
     QMMarkerViewController(const QMMarker &marker, const QMTimeBase &timeBase, const Action &action,
                            QWidget *parent);
 
     void setMarker(const QMMarker &marker);
-    /// Opens beside a place on the screen, or moves there.
+    /// Opens the popover beside a place on the screen, or moves it there.
     void showAt(const QRect &place);
 
 protected:
@@ -43,7 +43,7 @@ private:
     void step(Command direction);
     void closeWith(Command command);
 
-    QMMarker _marker; ///< as it was before it was edited
+    QMMarker _marker; ///< the original marker
     const QMTimeBase _timeBase;
     Action _action;
     Command _command = Command::Confirm;
@@ -51,5 +51,5 @@ private:
     QLineEdit *_location;
     QString _shownLocation;
     QComboBox *_color;
-    QRect _place; ///< on the screen, of what it belongs to
+    QRect _place; ///< on the screen; the place of the marker
 };

@@ -79,7 +79,7 @@ private:
     platform::Settings &_settings;
 };
 
-/// A field with the limits of its setting.
+/// Edits numbers in a field with the limits of their setting.
 class Delegate : public QStyledItemDelegate {
 public:
     using QStyledItemDelegate::QStyledItemDelegate;
@@ -98,7 +98,7 @@ public:
         return QStyledItemDelegate::displayText(value, platform::numberLocale());
     }
 
-    /// As high as its field.
+    /// Makes the row as high as its field.
     QSize sizeHint(const QStyleOptionViewItem &option, const QModelIndex &index) const override {
         const QSize size = QStyledItemDelegate::sizeHint(option, index);
         return size.expandedTo({0, QDoubleSpinBox().sizeHint().height()});
@@ -123,7 +123,7 @@ QMAdvancedPrefsPanel::QMAdvancedPrefsPanel() :
         if (index.column() == Name)
             explain(index);
     });
-    // Keys are for the value of the row.
+    // Moves the selection to the value, so that it gets the keys.
     connect(_table->selectionModel(), &QItemSelectionModel::currentChanged, this,
             [this](const QModelIndex &current) {
                 if (current.isValid() && current.column() == Name)

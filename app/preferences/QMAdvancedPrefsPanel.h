@@ -5,9 +5,9 @@
 class QModelIndex;
 class QTreeView;
 
-/// Less common settings, as "QMAdvancedPrefsList" names them: a map for each with its key as "pref", and for
-/// numbers with "type" "Number", "min" and "max". Their texts have the key with "-Name" and "-Desc" behind
-/// it.
+/// A table of less common settings. "QMAdvancedPrefsList" has a map for each of them: "pref" is its key. For
+/// numbers, "type" is "Number", and "min" and "max" are the limits. The texts of a setting have its key with
+/// "-Name" and "-Desc" appended.
 class QMAdvancedPrefsPanel : public QMBasicPrefsPanel {
 public:
     QMAdvancedPrefsPanel();

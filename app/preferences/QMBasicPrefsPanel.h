@@ -6,19 +6,20 @@ namespace platform {
 class Settings;
 }
 
-/// A pane of the preferences: a form whose controls change the user defaults at once.
+/// A panel of the preferences: a form whose controls change the user defaults at once.
 class QMBasicPrefsPanel : public QWidget {
 public:
-    /// A form of controls with the keys of user defaults needs no class of its own.
+    /// Creates a panel from a form. If its controls only have keys of user defaults, it needs no class of its
+    /// own.
     explicit QMBasicPrefsPanel(const QString &form);
-    /// For controls that show other settings, which the panel takes over.
+    /// Creates a panel whose controls show other settings. The panel becomes their owner.
     QMBasicPrefsPanel(const QString &form, platform::Settings *settings);
 
-    virtual void didSelect() {}   ///< also when the window opens
-    virtual void didUnselect() {} ///< also when it closes
+    virtual void didSelect() {}   ///< called when the panel is shown, also when the window opens
+    virtual void didUnselect() {} ///< called when the panel is left, also when the window closes
 
 protected:
-    platform::Settings &controls() const { return *_settings; } ///< what they show
+    platform::Settings &controls() const { return *_settings; } ///< the settings that the controls show
 
 private:
     platform::Settings *const _settings;

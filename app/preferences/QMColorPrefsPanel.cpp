@@ -18,7 +18,8 @@ static constexpr const char *colorKeys[] = {
 
 static QString darkKey(const QString &key) { return key + "-Dark"; }
 
-/// A colour that is the same in both appearances may have but one key.
+/// Returns a colour for light or dark desktops. If there is no special one for dark desktops, both have the
+/// same.
 static QVariant colorFor(const QString &key, bool dark) {
     const QVariant own = dark ? UserDefaults::standard().value(darkKey(key)) : QVariant();
     return own.isValid() ? own : UserDefaults::standard().value(key);
@@ -26,7 +27,7 @@ static QVariant colorFor(const QString &key, bool dark) {
 
 namespace {
 
-/// The colours of the appearance that is being edited, under the keys of the light one.
+/// The colours of the appearance that is being edited. Their keys are always those of the light appearance.
 class EditedColors : public platform::Settings {
 public:
     EditedColors() {

@@ -3,7 +3,7 @@
 #include "app/preferences/QMBasicPrefsPanel.h"
 #include "framework/dialogs/QMSettingsController.h"
 
-/// The colours of the waveforms, for light and dark desktops, with schemes as presets. Open sounds show each
+/// The colours of waveforms, for light and dark desktops. Colour schemes are presets. Open sounds show each
 /// change at once.
 class QMColorPrefsPanel : public QMBasicPrefsPanel, public QMSettingsOwner {
 public:

@@ -2,7 +2,7 @@
 
 #include "app/preferences/QMBasicPrefsPanel.h"
 
-/// Settings that have no other place.
+/// General settings, which fit into no other panel.
 class QMGeneralPrefsPanel : public QMBasicPrefsPanel {
     Q_OBJECT
 public:

@@ -17,7 +17,8 @@ using platform::UserDefaults;
 static constexpr const char *SelectedKey = "QMSelectedPrefsPane";
 
 QMPreferenceController &QMPreferenceController::sharedInstance() {
-    static auto *controller = new QMPreferenceController; // its icons can't outlive the application
+    // Never deleted, because its icons can't outlive the application.
+    static auto *controller = new QMPreferenceController;
     return *controller;
 }
 
@@ -65,7 +66,7 @@ void QMPreferenceController::add(const QString &identifier, const QString &label
 
 namespace {
 
-/// Escape closes it, unless a list or a field needs the key itself.
+/// Closes with Escape, unless a list or a field uses that key.
 class Window : public VLPreferenceWindowController {
 public:
     using VLPreferenceWindowController::VLPreferenceWindowController;
@@ -81,9 +82,9 @@ protected:
 
 } // namespace
 
-static constexpr int Width = 620; ///< for which the panels are drawn
+static constexpr int Width = 620; ///< the width for which the panels are designed
 
-/// The program ends with its last document, whether or not the preferences are open.
+/// Creates the window. It doesn't keep the program running after the last document has been closed.
 void QMPreferenceController::makeWindow() {
     auto *window = new Window("QMPreferencePanel");
     window->setAttribute(Qt::WA_DeleteOnClose);
@@ -96,7 +97,7 @@ void QMPreferenceController::makeWindow() {
 }
 
 void QMPreferenceController::showWindow() {
-    if (!_window || !_window->isVisible()) // one that was closed just now is about to go
+    if (!_window || !_window->isVisible()) // a window that was closed just now will be deleted soon
         makeWindow();
     _window->show();
     _window->raise();

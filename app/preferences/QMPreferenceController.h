@@ -8,14 +8,14 @@
 
 class QMBasicPrefsPanel;
 
-/// The preferences: a window with the panels of this folder and those that features add while they load. It
-/// opens on the panel that was seen last.
+/// The window with the preferences. It has the panels of this folder, and those that features add while they
+/// are loaded. It opens with the panel that was visible last.
 class QMPreferenceController : public platform::CommandTarget {
     Q_DECLARE_TR_FUNCTIONS(QMPreferenceController)
 public:
     static QMPreferenceController &sharedInstance();
 
-    /// The window shows them in the order of their identifiers. The icon is one of resources/icons.
+    /// Adds a panel. The window sorts them by their identifiers. The icon is one of those in resources/icons.
     template <class Panel>
     void addPanel(const QString &identifier, const QString &label, const QString &iconName) {
         add(identifier, label, iconName, [] { return new Panel; });

@@ -15,11 +15,11 @@ QMSoundPrefsPanel::QMSoundPrefsPanel() :
     connect(_input, &QMSoundDeviceController::deviceChosen, this, [this](const QMDeviceDescription &device) {
         controls().setValue("QMInputDeviceSummary", device.summary());
     });
-    for (auto *list : {_output, _input}) // without the chosen device, another one is in use
+    for (auto *list : {_output, _input}) // if the chosen device is missing, another one is in use
         connect(list, &QMSoundDeviceController::listChanged, this, &QMSoundPrefsPanel::didSelect);
 }
 
-/// Other windows may have chosen others meanwhile.
+/// Updates the lists, because other windows may have chosen other devices.
 void QMSoundPrefsPanel::didSelect() {
     _output->setDirection(QMChannelMap::Output);
     _input->setDirection(QMChannelMap::Input);

@@ -9,7 +9,7 @@ class QMSoundPrefsPanel : public QMBasicPrefsPanel {
 public:
     QMSoundPrefsPanel();
     void didSelect() override;
-    QSize sizeHint() const override { return {600, 390}; } // a few rows of each list
+    QSize sizeHint() const override { return {600, 390}; } // shows a few rows of each list
 
 private:
     QMSoundDeviceController *const _output;

@@ -17,7 +17,7 @@ using platform::Volume;
 static constexpr const char *ChoiceKey = "QMTempFilesVolumeUUID";
 
 enum Column { Name, Size, Free };
-enum Role { Identifier = Qt::UserRole, Path, Space }; ///< of the first column
+enum Role { Identifier = Qt::UserRole, Path, Space }; ///< data of the first column
 
 static void arrange(QTreeWidgetItem *row) {
     row->setSizeHint(Name, {0, 24});
@@ -35,7 +35,7 @@ QMTempFilesPrefsPanel::QMTempFilesPrefsPanel() :
     _list->header()->setSectionResizeMode(Name, QHeaderView::Stretch);
     arrange(_list->headerItem());
     connect(_list, &QTreeWidget::currentItemChanged, this, &QMTempFilesPrefsPanel::take);
-    // The current row may stand in for a volume that is gone: a click means itself.
+    // The current row may represent a missing volume, but a click on it means the row itself.
     connect(_list, &QTreeWidget::itemClicked, this, &QMTempFilesPrefsPanel::take);
     connect(&controls(), &platform::Settings::changed, this,
             [this](const QString &key) { key == ChoiceKey ? showChoice() : buildVolumesList(); });
@@ -44,7 +44,7 @@ QMTempFilesPrefsPanel::QMTempFilesPrefsPanel() :
     followMounts();
 }
 
-/// The kernel reports each change of this file as an exception.
+/// Follows mounted volumes. The kernel reports each change of this file as an exception.
 void QMTempFilesPrefsPanel::followMounts() {
     if (!_mounts.open(QFile::ReadOnly))
         return;
@@ -74,7 +74,7 @@ void QMTempFilesPrefsPanel::addChoice(const QString &name, const QString &identi
     arrange(row);
 }
 
-/// Until it has answered it can't be chosen.
+/// Adds a volume, which can't be chosen until it has answered.
 void QMTempFilesPrefsPanel::addVolume(const Volume &volume) {
     auto *row = new QTreeWidgetItem(_list, {volume.name});
     row->setData(Name, Identifier, tempFilesIdentifier(volume));
@@ -129,7 +129,8 @@ void QMTempFilesPrefsPanel::take(const QTreeWidgetItem *row) {
         controls().setValue(ChoiceKey, row->data(Name, Identifier));
 }
 
-/// As far as volumes have answered: the program itself decides when it makes a file.
+/// Shows the volume in use, according to the answers so far. The final decision is made when a file is
+/// created.
 void QMTempFilesPrefsPanel::showVolumeInUse() {
     const QTreeWidgetItem *inUse = _list->currentItem();
     if (inUse->data(Name, Identifier) == "default")

@@ -9,7 +9,7 @@
 class QTreeWidget;
 class QTreeWidgetItem;
 
-/// On which volume temporary files lie. The list follows volumes that come and go.
+/// Lets the user choose the volume for temporary files. The list follows volumes that are mounted or removed.
 class QMTempFilesPrefsPanel : public QMBasicPrefsPanel {
     Q_OBJECT
 public:
@@ -35,8 +35,8 @@ private:
     const QTreeWidgetItem *largestVolume() const;
 
     QTreeWidget *const _list;
-    std::vector<Asked> _asked; ///< those that haven't answered yet
+    std::vector<Asked> _asked; ///< volumes that haven't answered yet
     QTimer _whileAnswersLack;
     QFile _mounts;
-    bool _isSetting = false; ///< the list changes, not the user's choice
+    bool _isSetting = false; ///< the list is being changed by the panel, not by the user
 };

@@ -43,5 +43,5 @@ QVariantMap QMUnitsPrefsPanel::defaultSettings() const {
 void QMUnitsPrefsPanel::doSetSettings(const QVariantMap &settings) {
     controls().setValue(FormatKey, settings["format"]);
     controls().setValue(UnitKey, settings["unit"]);
-    Q_EMIT controls().changed({}); // a field may hold what was refused
+    Q_EMIT controls().changed({}); // restores fields whose value was refused
 }

@@ -3,7 +3,7 @@
 #include "app/preferences/QMBasicPrefsPanel.h"
 #include "framework/dialogs/QMSettingsController.h"
 
-/// How times are read and typed, with presets, and the tempo of new documents.
+/// The units in which times are shown and typed, with presets, and the tempo of new documents.
 class QMUnitsPrefsPanel : public QMBasicPrefsPanel, public QMSettingsOwner {
 public:
     QMUnitsPrefsPanel();

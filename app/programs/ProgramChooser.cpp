@@ -19,12 +19,12 @@ ProgramChooser::ProgramChooser(std::shared_ptr<QMSoundSourceFactory> factory) :
     _note(new QLabel(tr("Silence is recorded while it isn't playing."))) {
     auto *title = new QLabel(tr("Record from:"));
     title->setBuddy(_list);
-    constexpr int Letters = 40; // programs may call themselves whatever they like
+    constexpr int Letters = 40; // limits long names of programs
     _list->setSizeAdjustPolicy(QComboBox::AdjustToContents);
     _list->setMaximumWidth(Letters * fontMetrics().averageCharWidth());
     _note->setForegroundRole(QPalette::PlaceholderText);
     QSizePolicy room = _note->sizePolicy();
-    room.setRetainSizeWhenHidden(true); // nothing else moves
+    room.setRetainSizeWhenHidden(true); // keeps other widgets in place
     _note->setSizePolicy(room);
 
     auto *layout = new QVBoxLayout(this);
@@ -43,7 +43,7 @@ ProgramChooser::ProgramChooser(std::shared_ptr<QMSoundSourceFactory> factory) :
     platform::Notifications::observe(this, RecordedProgram::Chosen, nullptr, &ProgramChooser::followChoice);
 }
 
-/// All that can be chosen, and what is.
+/// Returns all programs that can be chosen, including the chosen one.
 static std::vector<AudioProgram> programsWith(const RecordedProgram &chosen) {
     std::vector<AudioProgram> programs = Devices::shared().programs();
     if (VirtualOutput::isThere())

@@ -10,11 +10,12 @@ class QComboBox;
 class QLabel;
 class QMSoundSourceFactory;
 
-/// "Record from:" and the programs that can be heard, as they come and go. The chosen one stays in the list.
+/// A list of the programs that can currently be recorded. The chosen one stays in the list even if it isn't
+/// running.
 class ProgramChooser : public QWidget {
     Q_OBJECT
 public:
-    /// The program is in the settings of the factory.
+    /// Creates the list. The factory's settings contain the chosen program.
     explicit ProgramChooser(std::shared_ptr<QMSoundSourceFactory> factory);
 
 private:
@@ -24,7 +25,7 @@ private:
     void take(int index);
 
     const std::shared_ptr<QMSoundSourceFactory> _factory;
-    std::vector<platform::AudioProgram> _programs; ///< in the list
+    std::vector<platform::AudioProgram> _programs; ///< in the order of the list
     QComboBox *const _list;
     QLabel *const _note;
 };

@@ -75,7 +75,7 @@ void QMDriverCommunicator::checkVVDInstalled() {
     if (_isChanging || isOffered || VirtualOutput::isThere())
         return;
     _offered.start();
-    // "Do not show this again" goes with the first button, and means no.
+    // "Do not show this again" applies to the first button, which therefore means no.
     const QMErrorPresenter::Info offer = {
         .message = tr("The recording output is not installed"),
         .description =

@@ -6,7 +6,7 @@
 #include <QCoreApplication>
 #include <QElapsedTimer>
 
-/// Installs and removes the virtual output as the user wishes, and tells how that went.
+/// Installs and removes the virtual output when the user wants it, and reports the result.
 class QMDriverCommunicator : public platform::CommandTarget {
     Q_DECLARE_TR_FUNCTIONS(QMDriverCommunicator)
 public:
@@ -16,8 +16,8 @@ public:
     bool validate(platform::CommandItem &item) override;
 
     void toggleInstallation();
-    /// For who wants to record from the output. Offers to install it if it isn't there, at most once in half
-    /// a minute.
+    /// Offers to install the virtual output if it is missing. Called when somebody wants to record from it.
+    /// Asks at most once in half a minute.
     void checkVVDInstalled();
 
 private:
@@ -28,6 +28,6 @@ private:
     };
     void run(platform::Result<> (*change)(), const Texts &texts);
 
-    bool _isChanging = false; ///< in the background
+    bool _isChanging = false; ///< an installation or removal is running in the background
     QElapsedTimer _offered;
 };

@@ -3,15 +3,16 @@
 #include "app/programs/RecordedProgram.h"
 #include "framework/inputs/QMSoundRecorderSource.h"
 
-/// What other programs play: one of them, or all but the editor. The user goes on hearing them. While the
-/// chosen one plays nothing there is silence, and a problem() that says so; nobody else takes its place.
+/// Records what other programs play: a single program, or all except the editor. The user still hears them.
+/// While the chosen program plays nothing, silence is recorded, and problem() says so; no other program takes
+/// its place.
 class QMSystemRecorderSource : public QMSoundRecorderSource {
     Q_DECLARE_TR_FUNCTIONS(QMSystemRecorderSource)
 public:
     QMSystemRecorderSource();
 
     void setDevice(const QMDeviceDescription &description) override;
-    /// Without a program it is the one that the user chooses, also from now on.
+    /// Sets the program. Settings without one follow the user's choice, also when it changes later.
     void setSettings(const QVariantMap &settings) override;
 
     QString title() const override; ///< of the program
@@ -27,5 +28,5 @@ private:
     void record();
 
     RecordedProgram _program = RecordedProgram::chosen();
-    bool _hasItsOwn = false; ///< program, whatever the user chooses
+    bool _hasItsOwn = false; ///< a program from the settings, independent of the user's choice
 };

@@ -2,7 +2,8 @@
 
 #include "framework/inputs/QMSoundSourceFactory.h"
 
-/// For what other programs play. Its settings are the program that the user has chosen, and are remembered.
+/// Creates sources for the sound of other programs. Its settings contain the program that the user has
+/// chosen, and are remembered.
 class QMSystemRecorderSourceFactory : public QMSoundSourceFactory,
                                       public std::enable_shared_from_this<QMSystemRecorderSourceFactory> {
 public:

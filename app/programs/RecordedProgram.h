@@ -2,21 +2,21 @@
 
 #include <QVariantMap>
 
-/// Whose sound is recorded. Without an id it is that of all programs but the editor.
+/// The program whose sound is recorded. Without an id, it stands for all programs except the editor.
 struct RecordedProgram {
-    QString id = {}; ///< platform::AudioProgram's, or that of the virtual output
+    QString id = {}; ///< that of platform::AudioProgram, or of the virtual output
     QString name = {};
 
-    /// The one that the user has chosen last, in any window; kept for the next time.
+    /// Returns the program that the user chose last in any window. The choice is remembered.
     static RecordedProgram chosen();
     void choose() const;
-    /// The notice that another one is.
+    /// Posted when another program has been chosen.
     static constexpr const char *Chosen = "RecordedProgram-Chosen";
 
     static RecordedProgram fromSettings(const QVariantMap &settings);
     QVariantMap settings() const;
 
     QString title() const { return name.isEmpty() ? id : name; }
-    /// Whether it can be heard now.
+    /// Returns whether the program can be heard at the moment.
     bool isThere() const;
 };

@@ -13,20 +13,21 @@ using namespace std::chrono_literals;
 using platform::Error;
 using platform::Result;
 
-/// The output, and the stream by which it is heard.
+/// The properties of the output, and of the stream that plays its sound.
 static const QByteArray Output = R"({ node.description = "Velmora Pro Output"  node.name = VelmoraVD_UID
       media.class = Audio/Sink  priority.session = 10 })",
                         Heard = R"({ node.description = "Velmora Pro Output"  node.name = VelmoraVD_UID.heard
       node.passive = true })";
 
-/// The server starts without it if there is something wrong.
+/// Creates the output at the server's start. Because of "nofail", the server also starts if something is
+/// wrong with it.
 static const QByteArray Configuration = R"(context.modules = [
   { name = libpipewire-module-loopback flags = [ ifexists nofail ] args = {
       audio.position = [ FL FR ]
       capture.props = )" + Output +
                                         "\n      playback.props = " + Heard + " } } ]\n";
 
-/// Which the server reads when it starts.
+/// Returns the path of the configuration file that the server reads at its start.
 static QString serverFile() {
     return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) +
            "/pipewire/pipewire.conf.d/50-velmora.conf";
@@ -42,12 +43,12 @@ static bool becomes(bool there) {
     return VirtualOutput::isThere() == there;
 }
 
-/// It ends when the output is destroyed, and with the server.
+/// Starts a process that provides the output. It ends when the output is destroyed or the server ends.
 static Result<> startProcess() {
     const auto program = platform::ChildTool::find("pw-loopback");
     if (!program)
         return program.error();
-    QProcess process; // which outlives the editor, as programs may be playing there
+    QProcess process; // outlives the editor, because programs may be playing on the output
     process.setProgram(*program);
     process.setArguments({"-m", "[ FL FR ]", "--capture-props", Output, "--playback-props", Heard});
     process.setStandardOutputFile(QProcess::nullDevice());
@@ -64,7 +65,7 @@ Result<> VirtualOutput::install() {
     if (const auto written = platform::writeFile(file, Configuration); !written)
         return written;
     const auto started = isThere() ? Result<>() : startProcess();
-    if (!started) // what the server refuses now must not keep it from starting
+    if (!started) // a configuration that the server refuses must not prevent its next start
         (void)uninstall();
     return started;
 }

@@ -4,20 +4,20 @@
 
 #include <QCoreApplication>
 
-/// An output of the user's own sound server, for the programs that he sends there: they are recorded
-/// together, and heard at the default output as before. It needs no root, and doesn't need the editor either:
-/// the server makes it whenever it starts. Functions wait a moment, so they are for the background.
+/// A virtual output device in the user's sound server. Programs that play on it are recorded together, and
+/// can still be heard at the default output. It needs neither root nor a running editor, because the server
+/// creates it at each start. Functions may take a moment, so call them in the background.
 class VirtualOutput {
     Q_DECLARE_TR_FUNCTIONS(VirtualOutput)
 public:
-    static constexpr QLatin1StringView Id{"VelmoraVD_UID"}; ///< of the device
+    static constexpr QLatin1StringView Id{"VelmoraVD_UID"}; ///< the device's id
     static QString name() { return "Velmora Pro Output"; }
 
-    static bool isInstalled(); ///< also on the main thread, like isThere()
+    static bool isInstalled(); ///< can also be called on the main thread, like isThere()
     static bool isThere();
 
-    /// Until the server starts again, a process of its own makes the output.
+    /// Installs the output. Until the server's next start, a separate process provides it.
     static platform::Result<> install();
-    /// Programs that play on it go on at the default output.
+    /// Removes the output. Programs that play on it continue at the default output.
     static platform::Result<> uninstall();
 };

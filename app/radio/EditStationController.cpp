@@ -32,7 +32,7 @@ Station EditStationController::station() const {
     return station;
 }
 
-/// What the user has typed stays.
+/// Fills in the station's own description, but doesn't replace text that the user has typed.
 void EditStationController::takeFound() {
     const Station found = _player->found();
     for (auto value = found.begin(); value != found.end(); ++value) {

@@ -7,8 +7,8 @@
 class QLabel;
 class StationPlayer;
 
-/// The sheet in which the user adds or changes an own station. A test listens to it, and fills in what the
-/// station says about itself; without one, the sheet doesn't end with OK.
+/// The sheet in which the user adds or changes a station of his own. Playing the station fills in its own
+/// description. The user can only press OK after the station has been played.
 class EditStationController : public QMGenericModalController {
     Q_OBJECT
 public:

@@ -31,7 +31,7 @@ Station FavoriteStreams::stationAt(int row) const {
     return row >= 0 && row < count() ? item(row)->data(Qt::UserRole).toMap() : Station();
 }
 
-/// One that is there already moves.
+/// Inserts a station. If it is already in the list, it is moved.
 void FavoriteStreams::addStream(int row, Station station) {
     for (int other = count() - 1; other >= 0; other--)
         if (stationAt(other)["url"] == station["url"]) {

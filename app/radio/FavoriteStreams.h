@@ -3,14 +3,14 @@
 #include "app/radio/StationDirectory.h"
 #include "platform/desktop/OrderedList.h"
 
-/// The stations that one can record from, in the user's order. They are kept in the settings, and the lists
-/// of inputs follow each change.
+/// The user's favourite stations, from which he can record, in his own order. They are stored in the
+/// settings, and lists of inputs follow each change.
 class FavoriteStreams : public platform::OrderedList {
     Q_OBJECT
 public:
     explicit FavoriteStreams(QWidget *parent = nullptr);
 
-    Station stationAt(int row) const; ///< empty: there is no such row
+    Station stationAt(int row) const; ///< empty if there is no such row
     void addStream(int row, Station station);
 
 protected:

@@ -19,7 +19,7 @@ void IcyStream::readInterval() {
     _untilTitle = _interval;
 }
 
-/// No: whether there are some can't be told yet.
+/// Reads headers at the beginning of the data. Returns false until it is clear whether there are any.
 bool IcyStream::takeHeaders() {
     const QByteArray beginning = _beginning->left(MostHeaders);
     const qsizetype end = beginning.indexOf("\r\n\r\n");

@@ -5,12 +5,13 @@
 #include <functional>
 #include <optional>
 
-/// Parts what a station sends into its sound and the titles that lie between. Pieces may end anywhere.
+/// Separates a station's data into sound and titles. It can be fed with pieces of any length.
 class IcyStream {
 public:
-    using Headers = QMap<QByteArray, QByteArray>; ///< by their names in small letters
+    using Headers = QMap<QByteArray, QByteArray>; ///< the names are in lower case
     explicit IcyStream(const Headers &headers);
-    /// Those of the server's answer. Some servers send more of them before the sound.
+    /// Returns the headers of the server's answer, and those that some servers send at the beginning of the
+    /// data.
     const Headers &headers() const { return _headers; }
 
     using Take = std::function<void(const QByteArray &bytes)>;
@@ -23,13 +24,14 @@ private:
     void part(const QByteArray &bytes, const Take &take, const TakeTitle &takeTitle);
 
     Headers _headers;
-    std::optional<QByteArray> _beginning; ///< while it may still hold headers
-    qsizetype _interval = 0;              ///< bytes of sound between titles; 0: there are no titles
-    qsizetype _untilTitle = 0;            ///< bytes of sound
-    QByteArray _title;                    ///< its length in one byte, in units of 16, and the text
+    std::optional<QByteArray> _beginning; ///< the first data, until it is clear whether it contains headers
+    qsizetype _interval = 0;              ///< the bytes of sound between two titles; 0 if there are no titles
+    qsizetype _untilTitle = 0;            ///< the bytes of sound before the next title
+    QByteArray _title; ///< one byte with the length in units of 16 bytes, followed by the text
 };
 
-/// What isn't in UTF-8 comes from a program for Windows, as a rule.
+/// Decodes a text. If it isn't valid UTF-8, it is read as Windows text, which is the usual alternative.
 QString textInIcy(const QByteArray &bytes);
-/// In what a station says between the sound, such as "StreamTitle='A - B';StreamUrl='';". Nothing: no title.
+/// Returns the title in a station's text, such as "StreamTitle='A - B';StreamUrl='';", or nullopt if it has
+/// none.
 std::optional<QString> titleInIcy(const QByteArray &bytes);

@@ -15,9 +15,11 @@ using platform::Result;
 
 static constexpr int64_t TurnFrames = 1024;
 static constexpr auto BetweenLooks = 5ms;
-static constexpr double Reserve = 0.2;                    ///< seconds, for a machine that is busy
-static constexpr double NeededFirst = 1, NeededLater = 4; ///< seconds, before it sounds, or sounds again
-/// What waits becomes more where a station's clock is faster than this one's, and less where it is slower.
+static constexpr double Reserve = 0.2; ///< in seconds, for a busy machine
+/// The seconds of sound needed to begin, and to continue after an interruption.
+static constexpr double NeededFirst = 1, NeededLater = 4;
+/// The seconds of sound in the buffer. They increase if the station's clock is faster than that of this
+/// machine, and decrease if it is slower. Outside these limits, the speed is changed by this fraction.
 static constexpr double LeastWaiting = 1, MostWaiting = 10, Change = 0.001;
 
 QMInternetStreamSource::QMInternetStreamSource() :
@@ -86,7 +88,7 @@ void QMInternetStreamSource::tell() {
     });
 }
 
-// What the station brings
+// Receiving
 
 void QMInternetStreamSource::pushData(QMStreamer &, const AudioBuffers &buffers, int64_t frames) {
     _hasBegun = true;
@@ -100,7 +102,7 @@ static QString interruption() { return QMInternetStreamSource::tr("Connection in
 
 void QMInternetStreamSource::reportError(QMStreamer &, const Error &error) {
     setProblem(error);
-    if (_hasBegun) // and something may be missing before it goes on
+    if (_hasBegun) // marks the place, because some sound may be missing
         _buffer->addTitle(interruption());
     tell();
 }
@@ -112,11 +114,11 @@ void QMInternetStreamSource::setProblem(const std::optional<Error> &problem) {
 
 bool QMInternetStreamSource::hasRoom() const { return _buffer->seconds() < StreamBuffer::Room; }
 
-// What is heard
+// Playing
 
 void QMInternetStreamSource::play(const std::stop_token &stop) {
     const platform::CrashStack stack;
-    double needed = NeededFirst; // 0 while it sounds
+    double needed = NeededFirst; // 0 during playback
     AudioTime next;
     for (; !stop.stop_requested(); std::this_thread::sleep_for(BetweenLooks)) {
         const AudioTime now = Devices::shared().now();
@@ -141,7 +143,7 @@ void QMInternetStreamSource::play(const std::stop_token &stop) {
     }
 }
 
-/// The last of a stream sounds, however short it is.
+/// Returns whether there is enough sound for playing. After the station has ended, any amount is enough.
 bool QMInternetStreamSource::canSound(double waiting, double needed) const {
     const std::lock_guard lock(_mutex);
     return waiting >= needed || (waiting > 0 && _problem);
@@ -157,7 +159,7 @@ void QMInternetStreamSource::hear(const StreamBuffer::Turn &turn, AudioTime begi
               {.frames = turn.frames, .position = _position, .rate = turn.rate, .captured = begin});
     _position += turn.frames;
     if (turn.title && *turn.title != _title)
-        tellTitle(*turn.title, begin); // now that frameAt() knows the turn
+        tellTitle(*turn.title, begin); // frameAt() already knows these frames
 }
 
 void QMInternetStreamSource::tellTitle(const QString &title, AudioTime begin) {

@@ -9,24 +9,24 @@
 
 class QMInternetStreamer;
 
-/// A radio station. It is heard and recorded as time passes, a little after it came, so that a connection may
-/// rest for some seconds. What is recorded is complete: after a longer pause it goes on where it was.
+/// A radio station. It is played and recorded with a short delay, so that the connection may fail for some
+/// seconds. Recordings are complete: after a longer interruption, they continue where the station stopped.
 class QMInternetStreamSource : public QMBufferedRecorderSource, private QMStreamerDelegate {
     Q_DECLARE_TR_FUNCTIONS(QMInternetStreamSource)
 public:
     QMInternetStreamSource();
     ~QMInternetStreamSource() override;
 
-    /// The code of a problem() that will soon be none: its sound is on the way.
+    /// The code of a problem() that will solve itself, because sound is on its way.
     static constexpr int Waiting = 1;
 
-    /// Its "url" is the station's.
+    /// Sets the station, whose address is the "url" of the description.
     void setDevice(const QMDeviceDescription &description) override;
     std::optional<platform::Error> problem() const override;
 
     bool canPlayThrough() const override { return true; }
 
-    QString hardwareQuality() const override; ///< "Mp3 (128k)"
+    QString hardwareQuality() const override; ///< such as "Mp3 (128k)"
     const std::shared_ptr<QMInternetStreamer> &streamer() const { return _streamer; }
 
 protected:
@@ -34,7 +34,7 @@ protected:
     void stopPushing() override;
 
 private:
-    // The station's thread's.
+    // Called on the station's thread:
     void pushData(QMStreamer &streamer, const platform::AudioBuffers &buffers, int64_t frames) override;
     void pushTitle(QMStreamer &streamer, const QString &title) override;
     void reportError(QMStreamer &streamer, const platform::Error &error) override;
@@ -46,7 +46,7 @@ private:
     void setProblem(const std::optional<platform::Error> &problem);
     void tell();
 
-    // The playing thread's.
+    // Called on the playing thread:
     void play(const std::stop_token &stop);
     bool canSound(double waiting, double needed) const;
     void setHeard(bool isHeard);
@@ -56,13 +56,13 @@ private:
     std::shared_ptr<QMInternetStreamer> _streamer;
 
     std::unique_ptr<StreamBuffer> _buffer;
-    bool _hasBegun = false; ///< the station's thread's: there was sound
+    bool _hasBegun = false; ///< whether there has been any sound; used only by the station's thread
     std::atomic<bool> _isHeard = false;
-    mutable std::mutex _mutex; ///< guards the problem
+    mutable std::mutex _mutex; ///< guards _problem
     std::optional<platform::Error> _problem;
 
-    const platform::AudioBlock _block; ///< a turn
+    const platform::AudioBlock _block; ///< the frames that are processed at once
     int64_t _position = 0;
     QString _title;
-    std::jthread _playing; ///< runs while it listens
+    std::jthread _playing; ///< runs while the source is listening
 };

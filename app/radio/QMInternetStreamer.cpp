@@ -19,25 +19,25 @@ using platform::HttpAnswer;
 using platform::Result;
 using Milliseconds = std::chrono::milliseconds;
 
-static constexpr Milliseconds Step = 50ms;                            ///< in which a wait ends
-static constexpr Milliseconds ShortestPause = 1s, LongestPause = 15s; ///< between connections
-/// A server that was held up sends all that was missing afterwards.
+static constexpr Milliseconds Step = 50ms; ///< the greatest delay in noticing the end of a wait
+static constexpr Milliseconds ShortestPause = 1s, LongestPause = 15s; ///< between two connections
+/// The greatest time without data. A server that was delayed sends everything it missed afterwards.
 static constexpr auto LongestRest = 100s;
-/// Bytes that a station sends before it can be heard, at most.
+/// The greatest number of bytes before the first sound.
 static constexpr int64_t LongestSilence = 16 * 1024;
 
 static QString tr(const char *text) { return QCoreApplication::translate("QMInternetStreamer", text); }
 
-/// One connection to a station.
+/// A single connection to a station.
 class QMInternetStreamer::Reception : QMStreamDecoder::Listener {
 public:
     Reception(QMInternetStreamer &streamer, const Stop &stop) : _streamer(streamer), _stop(stop) {}
 
-    /// Answers why it has ended.
+    /// Receives the station, and returns why the connection has ended.
     Error run() {
         const auto stopped = [this] { return _stop->load(); };
         const bool wantsTitles = platform::UserDefaults::standard().boolean("QMGetICY");
-        // Some stations send their sound only to players that they know.
+        // Some stations only send sound to players that they know.
         const platform::HttpRequest request = {
             .url = streamAddress(QUrl(wholeAddress(_streamer._url), QUrl::TolerantMode), stopped),
             .headers = {{"Icy-MetaData", wantsTitles ? "1" : "0"},
@@ -59,7 +59,7 @@ public:
                                                     : tr("The station has ended the connection."));
     }
 
-    /// It was a file, and is at its end.
+    /// Returns whether the station was a file, and has been received completely.
     bool isFinished() const { return _length > 0 && _received == _length; }
     bool hadSound() const { return _hadSound; }
 
@@ -119,7 +119,7 @@ private:
     void takeTitle(const QString &title) override {
         tell([&](QMStreamerDelegate &delegate) { delegate.pushTitle(_streamer, title); });
     }
-    /// Only after a while a stream shows that its bit rate varies.
+    /// Updates the bit rate. It takes a while until a stream shows that it varies.
     void tellQuality() {
         const int bitrate = _decoder->bitrate();
         if (std::exchange(_toldBitrate, bitrate) == bitrate)
@@ -133,7 +133,7 @@ private:
         if (!*_stop)
             _streamer.tellDelegates(function);
     }
-    /// A file comes faster than it can be heard.
+    /// Waits while the delegates have no room, because files arrive faster than they are played.
     void waitForRoom() {
         const auto hasRoom = [this] {
             bool hasRoom = true;
@@ -146,10 +146,10 @@ private:
 
     QMInternetStreamer &_streamer;
     const Stop _stop;
-    int64_t _length = 0, _received = 0; ///< bytes. The length is 0 for what has no end
+    int64_t _length = 0, _received = 0; ///< in bytes; the length is 0 for endless streams
     std::optional<IcyStream> _icy;
     QMStreamDecoderManager::Beginning _beginning;
-    qsizetype _looked = 0; ///< so much of it was there when a decoder was looked for
+    qsizetype _looked = 0; ///< the number of bytes when a decoder was last looked for
     std::unique_ptr<QMStreamDecoder> _decoder;
     bool _hadSound = false;
     int _toldBitrate = -1;
@@ -183,7 +183,7 @@ void QMInternetStreamer::receive(const Stop &stop) {
     while (true) {
         Reception reception(*this, stop);
         const Error problem = reception.run();
-        if (*stop || problem.isCancelled()) // the program ends
+        if (*stop || problem.isCancelled()) // the program is ending
             return;
         tellDelegates([&](QMStreamerDelegate &delegate) { delegate.reportError(*this, problem); });
         if (reception.isFinished())

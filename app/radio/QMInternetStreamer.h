@@ -4,24 +4,24 @@
 
 #include <atomic>
 
-/// Receives a radio station, for all who want to hear it. A connection that fails or breaks off is made anew,
-/// for as long as somebody listens; delegates hear why nothing comes meanwhile.
+/// Receives a radio station for all its listeners. A connection that fails or is interrupted is established
+/// again as long as somebody listens. Delegates are told why there is no sound in the meantime.
 ///
-/// It starts and stops on the main thread, at once. What it pushes is stereo in one buffer, as fast as the
-/// station sends and delegates have room.
+/// Call it on the main thread; starting and stopping returns at once. The sound is stereo, in one interleaved
+/// buffer. It arrives as fast as the station sends and the delegates have room.
 class QMInternetStreamer : public QMStreamer, public std::enable_shared_from_this<QMInternetStreamer> {
 public:
-    /// All who hear the same address share one.
+    /// Returns the streamer for an address, which all its listeners share.
     static std::shared_ptr<QMInternetStreamer> streamerForURL(const QString &url);
     explicit QMInternetStreamer(const QString &url) : _url(url) {}
 
-    /// Each start needs a stop.
+    /// Each successful call needs a call of stopStreaming().
     bool startStreaming() override;
     void stopStreaming() override;
     bool isStreaming() const override { return _starts > 0; }
 
-    double rate() const { return _rate; } ///< of what is being pushed
-    /// "Mp3" and "128k"; empty while it isn't known.
+    double rate() const { return _rate; } ///< of the sound that is being received
+    /// Return texts like "Mp3" and "128k", or empty ones while these are unknown.
     QString format() const override;
     QString bitrate() const override;
 
@@ -32,8 +32,8 @@ private:
 
     const QString _url;
     int _starts = 0;
-    Stop _stop; ///< of the connection
+    Stop _stop; ///< tells the current connection to stop
     std::atomic<double> _rate = 0;
-    mutable std::mutex _mutex; ///< guards the texts
+    mutable std::mutex _mutex; ///< guards the following texts
     QString _format, _bitrate;
 };

@@ -13,8 +13,9 @@
 
 using platform::UserDefaults;
 
-// The top rows are the directory, and the own genres. The identifier of an index tells its parent: 0 is the
-// top, 1 the directory, and n + 2 the own genre n. Genres of the directory come in the upper half.
+// The top rows are the directory and the user's own genres. The identifier of an index tells its parent: 0 is
+// the top, 1 the directory, and n + 2 the user's genre n. Genres of the directory use the upper half of the
+// numbers.
 
 static constexpr quintptr Top = 0, InDirectory = 1, InOwnGenre = 2, InDirectoryGenre = quintptr(1) << 31;
 
@@ -202,7 +203,7 @@ QMimeData *QMStreamDataSource::mimeData(const QModelIndexList &indexes) const {
     return data;
 }
 
-/// Without regard to case. Genres have no part in it.
+/// Searches names and addresses without regard to case. Genres aren't searched.
 QModelIndex QMStreamDataSource::searchFor(const QString &text) const {
     if (text.isEmpty())
         return {};

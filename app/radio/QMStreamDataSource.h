@@ -4,28 +4,30 @@
 
 #include <QAbstractItemModel>
 
-/// The stations of the public directory, and behind them the user's own ones: a tree with their genres. It
-/// has thousands of rows, so nothing is made for those that nobody sees. The own ones are kept in the
-/// settings.
+/// A tree with the genres and stations of the public directory, followed by the user's own stations, which
+/// are stored in the settings. It has thousands of rows, so data is only created for visible ones.
 class QMStreamDataSource : public QAbstractItemModel {
     Q_OBJECT
 public:
     explicit QMStreamDataSource(QObject *parent = nullptr);
 
-    /// Fetches it in the background, unless it is there or on its way. Where that fails, its row says so.
+    /// Fetches the directory in the background, unless it has already been fetched or requested. If that
+    /// fails, its row says so.
     void getDirectory();
-    /// Why it isn't there, for the user.
+    /// Returns a text for the user that tells why there is no directory.
     const QString &problem() const { return _problem; }
 
-    /// Empty for a genre.
+    /// Returns a station, or an empty one for the row of a genre.
     Station stationAt(const QModelIndex &index) const;
-    bool isOwn(const QModelIndex &index) const; ///< a station that the user may change
-    /// The first station whose name or address has that in it, the own ones before the others.
+    bool isOwn(const QModelIndex &index) const; ///< whether it is a station that the user can change
+    /// Returns the first station with this text in its name or address. The user's own stations are searched
+    /// first.
     QModelIndex searchFor(const QString &text) const;
 
-    /// Files an own station under its genre, which "QMStreamGenres" lists from then on.
+    /// Adds one of the user's stations to its genre. New genres are also added to "QMStreamGenres".
     void addStream(Station station);
-    /// Its genre goes with its last station, unless it is one of those that users begin with.
+    /// Removes one of the user's stations. If it was the last one of its genre, the genre is removed as well,
+    /// except the original ones.
     void removeStream(const Station &station);
 
     int rowCount(const QModelIndex &parent = {}) const override;
@@ -46,9 +48,9 @@ Q_SIGNALS:
 private:
     void takeDirectory(const platform::Result<Genres> &genres);
     void setOwn(Genres genres);
-    const Genre *genreAt(const QModelIndex &index) const; ///< null: it is the directory, or a station
+    const Genre *genreAt(const QModelIndex &index) const; ///< null for the directory and for stations
 
     Genres _directory, _own;
     bool _isGetting = false;
-    QString _problem; ///< with the directory; empty: there is none
+    QString _problem; ///< why the directory is missing; empty if it isn't
 };

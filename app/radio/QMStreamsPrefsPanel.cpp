@@ -33,7 +33,7 @@ QMStreamsPrefsPanel::QMStreamsPrefsPanel() :
 void QMStreamsPrefsPanel::didSelect() { _stations->getDirectory(); }
 void QMStreamsPrefsPanel::didUnselect() { _player->stop(); }
 
-/// The genres of the tree, by names that stay theirs.
+/// Returns the genres of the tree under keys that remain valid when the model is reset.
 static QHash<QString, QModelIndex> genresOf(const QAbstractItemModel &stations) {
     QHash<QString, QModelIndex> genres;
     for (int row = 0; row < stations.rowCount(); row++)
@@ -48,7 +48,7 @@ void QMStreamsPrefsPanel::arrangeTree() {
     _tree->setModel(_stations);
     _tree->setFirstColumnSpanned(0, {}, true); // the directory's row tells why it can't be reached
     _tree->header()->setStretchLastSection(false);
-    _tree->header()->setResizeContentsPrecision(0); // the rows that one sees: there are thousands
+    _tree->header()->setResizeContentsPrecision(0); // only measures visible rows, because there are thousands
     _tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     _tree->header()->setSectionResizeMode(0, QHeaderView::Stretch);
     const auto unfolded = std::make_shared<QSet<QString>>();
@@ -67,7 +67,7 @@ void QMStreamsPrefsPanel::arrangeTree() {
 }
 
 void QMStreamsPrefsPanel::connectLists() {
-    // One of the lists has the selection, so that Play means what one sees marked.
+    // Only one of the lists can have a selection, so that it is clear what Play refers to.
     const auto connectSelection = [this](QAbstractItemView *list, QAbstractItemView *other) {
         connect(list->selectionModel(), &QItemSelectionModel::selectionChanged, this, [this, list, other] {
             if (list->selectionModel()->hasSelection())
@@ -120,7 +120,7 @@ Station QMStreamsPrefsPanel::selectedStation() const {
                           : _stations->stationAt(rows.front());
 }
 
-/// Shows what can be done, and what is heard.
+/// Updates buttons and texts.
 void QMStreamsPrefsPanel::follow() {
     const QModelIndexList rows = _tree->selectionModel()->selectedRows();
     const bool isOwn = !rows.isEmpty() && _stations->isOwn(rows.front());
@@ -139,7 +139,7 @@ bool QMStreamsPrefsPanel::isEmptyDirectorySelected() const {
     return _tree->selectionModel()->isSelected(directory) && _stations->rowCount(directory) == 0;
 }
 
-/// The directory is fetched again where that has failed.
+/// Plays the selected station. If the directory couldn't be fetched and is selected, tries again.
 void QMStreamsPrefsPanel::playSelected() {
     if (isEmptyDirectorySelected()) {
         _tellsOfFailure = true;
@@ -149,7 +149,7 @@ void QMStreamsPrefsPanel::playSelected() {
     }
 }
 
-/// An empty one is new.
+/// Opens the sheet for a station. An empty one is added as a new station.
 void QMStreamsPrefsPanel::editStream(const Station &station) {
     _player->stop();
     auto *sheet = new EditStationController(station);
@@ -162,7 +162,7 @@ void QMStreamsPrefsPanel::editStream(const Station &station) {
     });
 }
 
-/// Of the list with a selection. All favorites that are selected go.
+/// Removes the selected station of the user's own, or all selected favourites.
 void QMStreamsPrefsPanel::removeStream() {
     const QModelIndexList rows = _tree->selectionModel()->selectedRows();
     if (rows.isEmpty())
@@ -176,7 +176,7 @@ void QMStreamsPrefsPanel::foldFound() {
         _tree->collapse(genre);
 }
 
-/// The first that matches. What the user has unfolded stays as it is.
+/// Shows the first match. Genres that the user has opened stay open.
 void QMStreamsPrefsPanel::showStream(const QString &text) {
     if (text.size() <= 1)
         foldFound();

@@ -13,7 +13,7 @@ class QTimer;
 class QTreeView;
 class StationPlayer;
 
-/// Where the user finds stations, listens to them, and keeps those to record from.
+/// The panel in which the user finds stations, plays them, and collects favourites for recording.
 class QMStreamsPrefsPanel : public QMBasicPrefsPanel {
     Q_DECLARE_TR_FUNCTIONS(QMStreamsPrefsPanel)
 public:
@@ -27,7 +27,7 @@ private:
     void connectLists();
     void connectButtons();
     void follow();
-    Station selectedStation() const; ///< of the list with a selection; empty: there is none
+    Station selectedStation() const; ///< from the list that has a selection; empty if there is none
 
     bool isEmptyDirectorySelected() const;
     void playSelected();
@@ -40,7 +40,8 @@ private:
     FavoriteStreams *const _favorites;
     QMStreamDataSource *const _stations;
     StationPlayer *const _player;
-    QTimer *const _typing;                  ///< runs out when the user has stopped to
-    QList<QPersistentModelIndex> _unfolded; ///< by the search
-    bool _tellsOfFailure = true;            ///< of the directory: the first time, and when the user asks
+    QTimer *const _typing;                  ///< runs out when the user has stopped typing
+    QList<QPersistentModelIndex> _unfolded; ///< the genres that the search has opened
+    /// Whether to report a failure to get the directory: only the first time, and when the user asks for it.
+    bool _tellsOfFailure = true;
 };

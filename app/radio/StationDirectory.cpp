@@ -20,10 +20,11 @@
 using platform::Result;
 
 static constexpr size_t FewestInGenre = 4;
-static constexpr int LowestBitrate = 17, HighestBitrate = 479; ///< kbit/s
+static constexpr int LowestBitrate = 17, HighestBitrate = 479; ///< in kbit/s
 static constexpr qsizetype ShortestUrl = 7;
 static constexpr qint64 Day = 24 * 60 * 60;
-/// Bytes of a listing, as it comes and unpacked. Icecast's has some ten million.
+/// The greatest accepted sizes in bytes, before and after decompression. Icecast's list has about ten
+/// million.
 static constexpr qsizetype LongestListing = 50 << 20, LongestUnpacked = 200 << 20;
 
 static QString tr(const char *text) { return QCoreApplication::translate("StationDirectory", text); }
@@ -32,7 +33,7 @@ bool isListedBefore(const Station &a, const Station &b) {
     return a["stream"].toString() < b["stream"].toString();
 }
 
-/// As much as there is before any damage.
+/// Returns the decompressed data, up to the first damage.
 static QByteArray unpacked(const QByteArray &bytes) {
     constexpr int Gzip = 16, Step = 1 << 20;
     z_stream stream = {};
@@ -53,7 +54,7 @@ static QByteArray unpacked(const QByteArray &bytes) {
     return unpacked;
 }
 
-/// Of the element that has just begun. Nothing: there are elements in it, however deep.
+/// Returns the text of the current element, or nullopt if it has other elements inside.
 static std::optional<QString> textAt(QXmlStreamReader &xml) {
     std::optional<QString> text = "";
     while (!xml.atEnd() && xml.readNext() != QXmlStreamReader::EndElement) {
@@ -67,7 +68,8 @@ static std::optional<QString> textAt(QXmlStreamReader &xml) {
     return text;
 }
 
-/// The texts of the elements in an entry, by their names. None: it is made otherwise.
+/// Returns the texts of the elements in an entry, with their names as keys. Returns none if the entry has
+/// another structure.
 static QHash<QString, QString> entryAt(QXmlStreamReader &xml) {
     QHash<QString, QString> texts;
     bool isPlain = true;
@@ -80,7 +82,7 @@ static QHash<QString, QString> entryAt(QXmlStreamReader &xml) {
     return isPlain ? texts : QHash<QString, QString>();
 }
 
-/// An empty one: it can't be played.
+/// Returns an empty station if it can't be played.
 static Station stationFrom(const QHash<QString, QString> &entry) {
     static const QHash<QString, QString> formats = {{"audio/mpeg", "Mp3"}, {"application/ogg", "Ogg"}};
     const QString format = formats[entry["server_type"]], url = entry["listen_url"],
@@ -105,7 +107,7 @@ Result<Genres> genresInListing(const QByteArray &listing) {
     std::map<QString, std::vector<Station>> found;
     QSet<QStringList> known;
     QXmlStreamReader xml(unpacked(listing));
-    xml.readNextStartElement(); // the root
+    xml.readNextStartElement(); // the root element
     while (xml.readNextStartElement()) {
         if (xml.name() != u"entry") {
             xml.skipCurrentElement();
@@ -142,7 +144,7 @@ static Result<Genres> genresInFile(const QString &path) {
     return listing ? genresInListing(*listing) : listing.error();
 }
 
-/// Over https, where the server has it.
+/// Downloads the list, with https if the server supports it.
 static Result<QByteArray> downloadListing() {
     const QUrl url(tr("Icecast backup"));
     QUrl secure = url;
@@ -164,6 +166,6 @@ Result<Genres> fetchStationDirectory() {
         return old ? old : genres;
     }
     QDir().mkpath(folder);
-    (void)platform::writeFile(copy, *listing); // or it is asked again next time
+    (void)platform::writeFile(copy, *listing); // if this fails, the list is downloaded again the next time
     return genres;
 }

@@ -5,22 +5,23 @@
 #include <QVariantMap>
 #include <vector>
 
-/// A station as settings keep it, with texts: "stream" is its name, "url" its address, and "format" and
-/// "bitrate" are for the user. The user's own ones have a "genre".
+/// A station in the form in which settings store it. All values are texts: "stream" is the name and "url" the
+/// address. "format" and "bitrate" are shown to the user. The user's own stations also have a "genre".
 using Station = QVariantMap;
 
 struct Genre {
     QString name;
-    std::vector<Station> stations; ///< by their names
+    std::vector<Station> stations; ///< sorted by name
 };
 using Genres = std::vector<Genre>;
 
 bool isListedBefore(const Station &a, const Station &b);
 
-/// The stations of a listing such as Icecast's: XML, which may be compressed with gzip. Those that can't be
-/// played, or are there twice, are left out, and genres with few of them are put together as "other", at the
-/// end. Of a damaged one, what stands before the damage.
+/// Returns the stations in a list such as Icecast's, which is XML and may be compressed with gzip. Stations
+/// that can't be played and duplicates are left out. Genres with few stations are combined to "other" at the
+/// end. A damaged list is read up to the damage.
 platform::Result<Genres> genresInListing(const QByteArray &listing);
 
-/// Those of the public directory, which is asked once a day at most: a copy is kept. Waits for the server.
+/// Returns the stations of the public directory. Requests it at most once a day, and keeps a copy. Waits for
+/// the server.
 platform::Result<Genres> fetchStationDirectory();

@@ -38,14 +38,14 @@ void StationPlayer::play(const Station &station) {
 
 void StationPlayer::stop() {
     if (const auto source = std::exchange(_source, nullptr))
-        (void)source->setRunningState(false); // which can't fail
+        (void)source->setRunningState(false); // stopping can't fail
     _heard.clear();
     tell();
 }
 
 void StationPlayer::follow(const platform::Notice &notice) {
     if (notice.object != _source)
-        return; // an earlier one
+        return; // comes from an earlier station
     const auto problem = _source->problem();
     if (problem && problem->code != QMInternetStreamSource::Waiting) {
         stop();

@@ -9,11 +9,11 @@
 class QMInternetStreamSource;
 class QPushButton;
 
-/// Lets the user listen to one station at a time.
+/// Plays stations, one at a time.
 class StationPlayer : public QObject {
     Q_OBJECT
 public:
-    /// A button that plays and stops. It says "Stop" while a station plays.
+    /// Uses a button that starts and stops playback. While a station is playing, its text is "Stop".
     StationPlayer(QPushButton *button, const QString &title);
     ~StationPlayer() override;
 
@@ -21,12 +21,13 @@ public:
     void stop();
     bool isPlaying() const { return _source != nullptr; }
 
-    QString state() const; ///< for the user: what is played, or what it waits for
-    /// What the station says about itself once it sounds: "format", "bitrate", "stream" and "genre".
+    QString state() const; ///< a text for the user: the title, or what the player is waiting for
+    /// Returns the station's own description, which is known once it plays: "format", "bitrate", "stream" and
+    /// "genre".
     Station found() const;
 
 Q_SIGNALS:
-    void playRequested(); ///< the button was clicked while nothing plays
+    void playRequested(); ///< the user has clicked on the button while nothing is playing
     void changed();
 
 private:
@@ -35,7 +36,7 @@ private:
     void tell();
 
     QPushButton *const _button;
-    const QString _title; ///< of the button, while nothing plays
+    const QString _title; ///< the text of the button while nothing is playing
     std::shared_ptr<QMInternetStreamSource> _source;
-    QString _heard; ///< the title
+    QString _heard; ///< the title of the current sound
 };

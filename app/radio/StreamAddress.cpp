@@ -8,7 +8,7 @@
 
 using namespace std::chrono_literals;
 
-static constexpr int MostLists = 9; ///< that lead to each other
+static constexpr int MostLists = 9; ///< the greatest number of playlists that refer to each other
 static constexpr int64_t LongestList = 1 << 20;
 static constexpr auto Patience = 15s; ///< for all lists together
 
@@ -16,7 +16,7 @@ static bool hasExtension(const QUrl &url, const QStringList &extensions) {
     return extensions.contains(QFileInfo(url.path()).suffix().toLower());
 }
 
-/// An empty one: the text is no address on the web.
+/// Returns an empty address if the text isn't an address on the web.
 static QUrl webAddress(const QString &text, const QUrl &base = {}) {
     const QUrl url = base.resolved(QUrl(text.trimmed(), QUrl::TolerantMode));
     return platform::isHttp(url) && !url.host().isEmpty() ? url : QUrl();
@@ -61,7 +61,7 @@ QUrl streamAddress(const QUrl &station, const platform::HttpCancelled &cancelled
         if (!found.isValid())
             break;
         address = found;
-        if (isPls) // whose entries are streams, whatever they are called
+        if (isPls) // the entries of such lists are streams, even if they look like playlists
             break;
     }
     return address;

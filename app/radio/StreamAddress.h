@@ -2,14 +2,14 @@
 
 #include "platform/network/Http.h"
 
-/// An address as people type it into a browser, too: without "http://".
+/// Returns a complete address. Like in a browser, users may leave out "http://".
 QString wholeAddress(const QString &typed);
 
-/// Where the sound of a station comes from, whose address may be that of a playlist. Playlists are fetched,
-/// for a limited time. Where one leads nowhere, its own address is the answer.
+/// Returns the address of a station's sound. If the station's address is that of a playlist, fetches the
+/// list, for a limited time. If that doesn't contain a valid address, returns the address of the list.
 QUrl streamAddress(const QUrl &station, const platform::HttpCancelled &cancelled);
 
-/// The first address in a playlist; an empty one where there is none.
+/// Returns the first address in a playlist, or an empty one if there is none.
 QUrl urlFromPLS(const QString &list);
-/// The same of one that may have addresses relative to its own.
+/// Does the same for a list whose addresses may be relative to its own.
 QUrl urlFromM3U(const QString &list, const QUrl &location);

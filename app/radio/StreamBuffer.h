@@ -8,23 +8,25 @@
 #include <optional>
 #include <vector>
 
-/// Sound of a station between the thread that receives it and the one that plays it, with the titles where
-/// they belong. Stations send the first seconds at once, and after a pause all that was missing.
+/// Passes a station's sound, with titles at the right places, from the thread that receives it to the one
+/// that plays it. Stations send the first seconds at once and, after an interruption, everything that was
+/// missed.
 class StreamBuffer {
 public:
-    static constexpr double Room = 120; ///< seconds, after which a stream should wait
+    static constexpr double Room = 120; ///< the seconds after which the station should wait
 
-    void add(const float *samples, int64_t frames, double rate); ///< stereo, interleaved
+    void add(const float *samples, int64_t frames, double rate); ///< interleaved stereo
     void addTitle(const QString &title);
 
-    double seconds() const; ///< that wait
+    double seconds() const; ///< the length of the sound in the buffer
 
     struct Turn {
         int64_t frames = 0;
         double rate = 0;
-        std::optional<QString> title; ///< that begins with it
+        std::optional<QString> title; ///< set if a new title begins with these frames
     };
-    /// Fills two buffers with the next frames, at most so many: up to a new title or another rate.
+    /// Fills two buffers, one for each channel, with up to `most` frames. Ends earlier at a new title, or if
+    /// the rate changes.
     Turn take(const platform::AudioBuffers &to, int64_t most);
 
 private:
@@ -32,11 +34,11 @@ private:
         std::vector<float> samples;
         double rate;
         std::optional<QString> title;
-        size_t taken = 0; ///< of the samples
+        size_t taken = 0; ///< the number of samples that have been taken
     };
 
     mutable std::mutex _mutex;
     std::deque<Piece> _pieces;
-    std::optional<QString> _title; ///< of the next one
+    std::optional<QString> _title; ///< for the next piece
     double _seconds = 0;
 };

@@ -11,7 +11,8 @@ void keepFocusFromMouse(QWidget &window) {
             button->setFocusPolicy(Qt::TabFocus);
 }
 
-/// Of the application, since lists and numbers would take letters for what is typed into them.
+/// Filters the events of the whole application, because lists and number fields would otherwise take letters
+/// as text.
 ButtonKeys::ButtonKeys(QWidget *window, const QAbstractButton *record) :
     QObject(window), _window(window), _record(record) {
     qApp->installEventFilter(this);

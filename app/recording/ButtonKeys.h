@@ -6,13 +6,13 @@ class QAbstractButton;
 class QKeyEvent;
 class QWidget;
 
-/// Makes the mouse leave the focus where it is when it presses a button of a window that records, so that
-/// Space goes on doing what it did.
+/// Stops buttons of a recording window from taking the focus when they are clicked, so that the space bar
+/// keeps its meaning.
 void keepFocusFromMouse(QWidget &window);
 
-/// Lets the buttons of such a window have their keys before shortcuts, the menu bar, and the field with the
-/// focus: their letters, and Space for the one with the focus. The button that records has a shortcut for
-/// Space, which acts as soon as the key is down.
+/// Gives the buttons of a recording window their keys before shortcuts, the menu bar and the focused field
+/// get them: their letters, and the space bar for a focused button. The record button is the exception, since
+/// its own shortcut for the space bar acts as soon as the key is pressed.
 class ButtonKeys : public QObject {
 public:
     ButtonKeys(QWidget *window, const QAbstractButton *record);

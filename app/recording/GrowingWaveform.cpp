@@ -12,7 +12,7 @@
 
 using namespace std::chrono_literals;
 
-static constexpr int64_t Step = 4 * QMSummary::Factor; ///< frames a pixel
+static constexpr int64_t Step = 4 * QMSummary::Factor; ///< frames per pixel
 
 GrowingWaveform::GrowingWaveform(QWidget *parent) : QWidget(parent) {
     setAttribute(Qt::WA_OpaquePaintEvent);
@@ -29,7 +29,8 @@ int64_t GrowingWaveform::columns() const {
     return _recorder && _recorder->take() ? _recorder->take()->length() / Step : 0;
 }
 
-/// It fills from the left, and then moves with the newest at the right.
+/// Returns the first visible column. The waveform fills the view from the left, and then scrolls with the
+/// newest column at the right edge.
 int64_t GrowingWaveform::firstColumn() const { return std::max<int64_t>(columns() - width(), 0); }
 
 void GrowingWaveform::grow() {
@@ -60,7 +61,7 @@ void GrowingWaveform::paintEvent(QPaintEvent *) {
     paintMarkers(painter);
 }
 
-/// Names that would lie over each other are in two rows.
+/// Draws the markers. Names that would overlap are put in two rows.
 void GrowingWaveform::paintMarkers(QPainter &painter) const {
     painter.setFont(labelFont(*this));
     const QFontMetrics metrics = painter.fontMetrics();

@@ -6,7 +6,8 @@
 
 class QMSoundRecorder;
 
-/// The last half a minute of what a recorder records, with its markers: proof that it does.
+/// Shows the last half minute of a running recording with its markers, as a proof that sound is being
+/// recorded.
 class GrowingWaveform : public QWidget {
     Q_OBJECT
 public:

@@ -22,7 +22,7 @@ static constexpr int MeterHeight = 20, VolumeWidth = 90, VolumeSteps = 100;
 
 namespace {
 
-/// The decibels between two meters.
+/// The scale between two meters, in decibels.
 class LevelScale : public QWidget {
 public:
     LevelScale() {
@@ -37,7 +37,8 @@ protected:
         QPainter painter(this);
         painter.setPen(palette().color(QPalette::PlaceholderText));
         int free = width();
-        for (const int decibels : {0, -3, -6, -12, -18, -24, -40}) { // a narrow one leaves out the quiet ones
+        // A narrow scale leaves out the quiet ones.
+        for (const int decibels : {0, -3, -6, -12, -18, -24, -40}) {
             const QString text = QString::number(decibels);
             const int length = fontMetrics().horizontalAdvance(text);
             const double place = std::pow(10, decibels / 40.0) * width();

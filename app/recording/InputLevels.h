@@ -12,16 +12,16 @@ class QMRedButton;
 class QMSoundLevelIndicator;
 class QToolButton;
 
-/// How loud an input is, with the highest level since the user last clicked on it, and the input's volumes
-/// where it has some.
+/// Shows the level of an input, the highest level since the user last clicked on it, and the input's volume
+/// controls if it has any.
 class InputLevels : public QWidget {
     Q_OBJECT
 public:
     explicit InputLevels(QWidget *parent = nullptr);
 
-    void setSource(const std::shared_ptr<QMRecorderSource> &source); ///< null: it is silent
+    void setSource(const std::shared_ptr<QMRecorderSource> &source); ///< null shows silence
 
-    /// A level or a peak, 25 being full scale: "-6.3 dB".
+    /// Returns a level or a peak as text, such as "-6.3 dB". 25 is full scale.
     static QString textForLevel(double level);
 
 protected:

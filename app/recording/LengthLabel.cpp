@@ -11,7 +11,7 @@
 
 using namespace std::chrono_literals;
 
-static constexpr int Height = 28; ///< pixels, of the figures
+static constexpr int Height = 28; ///< the height of the figures, in pixels
 
 LengthLabel::LengthLabel(QWidget *parent) : QWidget(parent) {
     QFont large = font();

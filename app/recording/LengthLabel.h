@@ -6,8 +6,8 @@
 
 class QMSoundRecorder;
 
-/// How much a recorder has recorded, in large figures that tell from afar what it does: red while it records,
-/// in the text's colour while it is paused, else grey, also while nothing comes to be recorded.
+/// Shows the length of a recording in large figures, whose colour tells the recorder's state from afar: red
+/// while it records, the text's colour while it is paused, and grey otherwise, or when no sound arrives.
 class LengthLabel : public QWidget {
     Q_OBJECT
 public:

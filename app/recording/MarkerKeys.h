@@ -5,16 +5,16 @@
 class QMSoundRecorder;
 class QWidget;
 
-/// Those of the document that is recorded into.
+/// The markers of the document into which the recording goes.
 struct KnownMarkers {
-    QMMarkerList::Markers before = {}; ///< the recording
+    QMMarkerList::Markers before = {}; ///< those before the recording
     QMMarkerList::Markers all = {};
 };
 
-/// Sets a marker where the recording is now. The first one goes on counting where those before the recording
-/// stop; where there are none, it is number 1. Numbers that the document has already are left out.
+/// Adds a marker at the current end of the recording. Its number follows those of the markers before the
+/// recording, or is 1 if there are none. Numbers that the document already has are skipped.
 void addMarkerNow(QMSoundRecorder &recorder, const KnownMarkers &known = {});
 
-/// Lets keys of a window set markers while something is recorded: Tab and Shift+M at once, M after a dialog
-/// for name and colour; Shift+T and T do the same with the time of day as name.
+/// Makes keys of a window add markers during a recording: Tab and Shift+M at once, and M after a dialog for
+/// name and colour. Shift+T and T do the same, with the time of day as the name.
 void addMarkerKeys(QWidget *window, QMSoundRecorder &recorder, const KnownMarkers &known = {});

@@ -14,7 +14,7 @@ PlayAlong::PlayAlong(QMSoundDocument &document, int64_t begin) :
     QMPlaybackController &transport = document.playback().controller();
     transport.setPlayer(_player);
     _usualRange = {transport.firstPos(), transport.lastPos()};
-    transport.setFirstPos(_end); // where the play head waits when all has been played
+    transport.setFirstPos(_end); // the play head stops here at the end
     transport.setLastPos(_end);
     _player->setSpeed(0);
     _player->setTracks(document.tracks(), document.rate());
@@ -45,14 +45,16 @@ void PlayAlong::stop() {
     transport.setLastPos(_usualRange.second);
 }
 
-/// What sounds at one time. Both count whole frames, so several times tell more.
+/// Notes which positions sound at the same time. Both are whole frames, so the average of several moments is
+/// more exact.
 void PlayAlong::compareWith(const QMSoundRecorder &recorder) {
     constexpr int Times = 16;
     if (!_player->isPlaying() || recorder.isPaused() || int(recorder.take()->joints().size()) != _pauses)
         return;
     const platform::AudioTime now = platform::Devices::shared().now();
-    const std::chrono::nanoseconds step(1310);    // a part of a frame, at any rate
-    const auto latest = recorder.locationAt(now); // none as soon as the take has ended, on its own thread
+    const std::chrono::nanoseconds step(1310); // less than a frame at any rate
+    // Nullopt once the take has ended, which happens on the recorder's thread.
+    const auto latest = recorder.locationAt(now);
     if (!latest)
         return;
     double sum = 0;

@@ -72,7 +72,7 @@ QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument
     _record->setFocus();
 }
 
-/// What is in it uses the document to its end.
+/// Deletes the widgets first, because they use the document until they are deleted.
 QMRecorderWindow::~QMRecorderWindow() { delete takeCentralWidget(); }
 
 template <class Widget> Widget *QMRecorderWindow::find(const char *name) const {
@@ -171,8 +171,8 @@ void QMRecorderWindow::prepareSourcePane() {
                                      &QMRecorderWindow::followSource);
 }
 
-/// What the user has chosen may have been gone, and be back. Another window may have changed its settings:
-/// what is recorded here, or will be soon, is as it was.
+/// Follows the inputs. A missing device that the user had chosen may be back, and another window may have
+/// changed a device's settings. A recording that is running or waiting keeps its own settings.
 void QMRecorderWindow::followSource(const platform::Notice &) {
     const QMDeviceDescription *device = _inputs->deviceDescription();
     if (device && _document->waitingFor().isEmpty())
@@ -211,9 +211,9 @@ void QMRecorderWindow::showFormat() {
         ->setVisible(_document->file().value("writeRealTime").toBool() && !_document->liveFileHoldsTracks());
 }
 
-// --- Which pane may be shown
+// --- Changing panes
 
-/// What is still being typed counts.
+/// Returns whether another pane may be shown. First takes over values that are still being typed.
 bool QMRecorderWindow::mayShow(const QString &pane) {
     if (!std::ranges::all_of(_binders, &platform::Binder::commit))
         return false;
@@ -224,7 +224,8 @@ bool QMRecorderWindow::mayShow(const QString &pane) {
     return false;
 }
 
-/// What is wrong in the pane that is left, or while it records. Empty: nothing.
+/// Returns why a pane can't be shown during a recording, or why the current one can't be left. The text is
+/// empty if there is no reason.
 QString QMRecorderWindow::refusalOf(const QString &pane) const {
     if (_document->recorder().isRecording()) {
         if (pane == QualityPane)
@@ -252,9 +253,10 @@ QString QMRecorderWindow::refusalOf(const QString &pane) const {
     return {};
 }
 
-// --- What it shows
+// --- Recording
 
-/// What is wrong in the pane of now is mended first: the user would think that it counts.
+/// Shows the recording pane first, which refuses if the current pane has an invalid value: the user would
+/// think that it counts.
 void QMRecorderWindow::pressRecord() {
     if (_document->recorder().isRecording())
         _document->recorder().togglePause();
@@ -262,7 +264,7 @@ void QMRecorderWindow::pressRecord() {
         _document->startRecording();
 }
 
-/// What is fixed comes behind the pane, as one reads it.
+/// Puts the fixed controls behind those of the pane in the order of the Tab key, as one reads them.
 void QMRecorderWindow::orderForTab(const QWidget &pane) {
     QWidget *last = nullptr;
     for (QWidget *each :
@@ -278,7 +280,7 @@ void QMRecorderWindow::orderForTab(const QWidget &pane) {
 void QMRecorderWindow::followPane() {
     _recordKey->setEnabled(activePane() == RecordPane);
     if (activePane() == TimerPane && !_document->waitingFor().isEmpty())
-        _document->stopWaiting(); // for what the user is about to change
+        _document->stopWaiting(); // the user is about to change what it waits for
     showTitle();
 }
 
@@ -313,7 +315,7 @@ void QMRecorderWindow::tellState() {
     find<QLabel>("hardwareQuality")->setText(source ? source->hardwareQuality() : QString());
 }
 
-/// What the user should know first.
+/// Returns the most important information: a problem, or else the remaining room.
 QString QMRecorderWindow::stateText() {
     const QString trouble = _document->recorder().trouble();
     return trouble.isEmpty() ? roomLeft() : trouble;
@@ -330,7 +332,7 @@ int64_t QMRecorderWindow::spaceOn(const QString &volume) {
     return space.bytes;
 }
 
-/// How long one can record until a disk is full. Empty: that isn't known yet.
+/// Returns for how long one can record until a disk is full, or an empty text while that isn't known.
 QString QMRecorderWindow::roomLeft() {
     const QMSoundRecorder &recorder = _document->recorder();
     const double track = recorder.quality().rate() * recorder.quality().sample(),

@@ -19,7 +19,7 @@ class Binder;
 class Settings;
 } // namespace platform
 
-/// The window of a recorder: a pane for each kind of settings, and below them what one needs to record.
+/// The window of a recorder: a pane for each kind of settings, and below them the controls for recording.
 class QMRecorderWindow : public VLPreferenceWindowController, public platform::CommandTarget {
     Q_OBJECT
 public:
@@ -58,7 +58,7 @@ private:
     int64_t spaceOn(const QString &volume);
 
     const std::shared_ptr<QMSoundRecorderDocument> _document;
-    const std::unique_ptr<QWidget> _form; ///< holds what no pane shows yet
+    const std::unique_ptr<QWidget> _form; ///< has the widgets that no pane shows yet
     QMNotificationView *_notification = nullptr;
     QMSoundDeviceController *_inputs = nullptr;
     QPushButton *_record = nullptr;
@@ -68,7 +68,7 @@ private:
 
     struct Space {
         platform::VolumeAnswer answer = {};
-        int64_t bytes = -1; ///< as last answered; -1: not yet
+        int64_t bytes = -1; ///< the latest answer; -1 until there is one
     };
-    std::map<QString, Space> _spaces; ///< on volumes, by their paths
+    std::map<QString, Space> _spaces; ///< the free space of volumes, by their paths
 };

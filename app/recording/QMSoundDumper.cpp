@@ -20,7 +20,7 @@ using namespace std::chrono_literals;
 using platform::Error;
 using platform::Result;
 
-static constexpr int64_t MostFrames = 1 << 16; ///< in a block
+static constexpr int64_t MostFrames = 1 << 16; ///< the greatest size of a block
 
 QMSoundDumper::QMSoundDumper(const std::shared_ptr<const Take> &take, const File &file) :
     _take(take), _file(file), _thread([this] { run(); }) {}
@@ -69,7 +69,8 @@ Result<> QMSoundDumper::write() {
         QFile::remove(_file.path);
     Result<> result = beginFile(FileState::of(_file.path).exists() ? nextPath() : _file.path);
     while (result && !_isGivenUp) {
-        const bool isLast = _take->isFinished(); // and no longer grows
+        // Checked before writing, so that the last round has all frames.
+        const bool isLast = _take->isFinished();
         result = writeUpTo(sound());
         if (!result || isLast)
             break;
@@ -79,7 +80,7 @@ Result<> QMSoundDumper::write() {
     return result ? endFile() : result;
 }
 
-/// What there is by now of all that the file can hold.
+/// Returns the current data of all tracks that the file can hold.
 QMSoundData QMSoundDumper::sound() const { return _hasTracks ? _take->allChannels() : _take->data(); }
 
 Result<> QMSoundDumper::writeUpTo(const QMSoundData &data) {
@@ -113,7 +114,7 @@ Result<> QMSoundDumper::writeBlock(int64_t frames) {
     return _writer->writeBlock(_samples.data(), int64_t(_samples.size()));
 }
 
-/// One that is free: "Concert-1.aiff".
+/// Returns the next free path, such as "Concert-1.aiff".
 QString QMSoundDumper::nextPath() const {
     const QFileInfo first(_file.path);
     QString next;
@@ -155,7 +156,7 @@ Result<> QMSoundDumper::endFile() {
     return checkPlace();
 }
 
-/// For a second, unless nothing will come.
+/// Waits for a second, or less if nothing more will come.
 void QMSoundDumper::waitForMore() const {
     for (int i = 0; i < 20 && !_take->isFinished() && !_isGivenUp; i++)
         std::this_thread::sleep_for(50ms);
@@ -167,8 +168,8 @@ Result<> QMSoundDumper::flush() {
     return checkPlace();
 }
 
-/// One can go on writing a file that is deleted, and nothing is left in the end. Some encoders make theirs
-/// only when they have something to write.
+/// Returns an error if the file has been deleted. The system would let the thread go on writing, but nothing
+/// would remain in the end. Some encoders create their file only when they have something to write.
 Result<> QMSoundDumper::checkPlace() {
     const bool exists = FileState::of(_paths.back()).exists();
     if (_isThere && !exists)
@@ -177,7 +178,7 @@ Result<> QMSoundDumper::checkPlace() {
     return {};
 }
 
-/// By the user, who sees how much is left once the take has ended.
+/// Returns whether the user has cancelled the rest. After the end of the take, a task shows how much is left.
 bool QMSoundDumper::isCancelled() {
     if (!_take->isFinished())
         return false;

@@ -11,10 +11,11 @@ class QMSoundFormat;
 class QMSoundFormatWriter;
 class QMTaskController;
 
-/// Writes a take into a file while it is recorded, so that other programs can read it and nothing is left to
-/// do at the end. The disk and the encoder may be late by any time: the take has it all.
+/// Writes a take into a file while it is being recorded, so that other programs can read it and the file is
+/// complete soon after the end. Delays of the disk or the encoder do no harm, because the take has
+/// everything.
 ///
-/// Where a file can't get any longer, the next one goes on with the very next frame: "Concert-1.aiff".
+/// When a file has reached its greatest length, a new one continues with the next frame: "Concert-1.aiff".
 class QMSoundDumper : public QObject {
     Q_OBJECT
 public:
@@ -22,25 +23,26 @@ public:
         QString path;
         std::shared_ptr<const QMSoundFormat> format;
         QVariantMap metadata = {};
-        /// What lies there goes to the Trash. Else this one gets a number, as another recording may have
-        /// begun to write there since the user was asked.
+        /// Whether an existing file is moved to the Trash. Otherwise the new one gets a number, because
+        /// another recording may have begun to write there since the user was asked.
         bool replaces = false;
     };
     QMSoundDumper(const std::shared_ptr<const Take> &take, const File &file);
-    ~QMSoundDumper() override; ///< leaves out what isn't in the file yet
+    ~QMSoundDumper() override; ///< stops writing, even if frames are still missing in the file
 
-    /// Those that can be written while a take grows, as lists show them.
+    /// Returns the formats that can be written during a recording, in the order in which lists show them.
     static std::vector<std::shared_ptr<const QMSoundFormat>> formats();
-    /// Whether such files have places for all tracks of a configuration. Else they hold the first one.
+    /// Returns whether the format can hold all tracks of a configuration. Otherwise its files have only the
+    /// first track.
     static bool holdsTracks(const QMSoundFormat &format, int configuration);
 
-    /// All went well: the files hold the take from its beginning to its end, with all tracks. After ended().
+    /// Returns whether the files hold the whole take with all its tracks. Valid after ended().
     bool isWhole() const { return _isWhole; }
     const QStringList &paths() const { return _paths; }
 
 Q_SIGNALS:
-    /// Some time after the take; or before, with what went wrong. What was written until then stays, unless
-    /// the user has cancelled the rest.
+    /// Emitted some time after the end of the take, or earlier with an error. The part that has been written
+    /// stays, unless the user has cancelled the rest.
     void ended(const std::optional<platform::Error> &error);
 
 private:
@@ -61,18 +63,18 @@ private:
     const File _file;
     std::atomic<bool> _isGivenUp = false;
 
-    // The thread's own, until it has ended.
+    // Used only by the thread, until it has ended:
     std::unique_ptr<QMSoundFormatWriter> _writer;
-    bool _hasTracks = false;                   ///< several, side by side
-    QMSoundQuality _quality;                   ///< of the frames that it gets
-    std::optional<Quantisation> _quantisation; ///< for formats that want fewer bits than floats have
-    std::vector<std::byte> _samples;           ///< of a block
-    int64_t _blockFrames = 0;                  ///< that the writer takes at once
-    int64_t _position = 0;                     ///< of the next frame
-    int64_t _late = 0;                         ///< frames that were missing when the take ended
-    std::shared_ptr<QMTaskController> _task;   ///< from then on
+    bool _hasTracks = false;                   ///< several tracks, as channels side by side
+    QMSoundQuality _quality;                   ///< of the frames that the writer gets
+    std::optional<Quantisation> _quantisation; ///< for formats with fewer bits than floats have
+    std::vector<std::byte> _samples;           ///< the samples of a block
+    int64_t _blockFrames = 0;                  ///< the number of frames that the writer takes at once
+    int64_t _position = 0;                     ///< the next frame to be written
+    int64_t _late = 0;                         ///< the number of frames that were missing when the take ended
+    std::shared_ptr<QMTaskController> _task;   ///< shows the progress after the end of the take
     QStringList _paths;
-    bool _isThere = false; ///< the last one of them
+    bool _isThere = false; ///< whether the last of these files exists
     bool _isWhole = false;
 
     std::thread _thread;

@@ -23,20 +23,22 @@ using namespace std::chrono_literals;
 using platform::Result;
 using platform::UserDefaults;
 
-static constexpr int64_t ShortestToPlay = 10000; ///< frames of a track that is alone
+/// Tracks are played during a recording if there are several, or if the document is at least this long.
+static constexpr int64_t ShortestToPlay = 10000;
 
-enum RecordType { IntoTrack = 1, IntoNewTrack, IntoNewFile }; ///< as the user defaults store it
+enum RecordType { IntoTrack = 1, IntoNewTrack, IntoNewFile }; ///< as stored in the user defaults
 
-/// A recording into a document, from the command until its last frames are there.
+/// A recording into a document, from the command until its last frames have arrived.
 class QMSoundRecordController::Recording : public QObject {
 public:
     Recording(QMSoundDocument &document, bool isForNewTrack);
 
-    /// Listens, prepares what plays along, and begins by itself if the user wants that.
+    /// Starts listening and prepares the tracks that will play. If the user prefers that, the recording
+    /// begins by itself.
     void open(QMSoundDocument &document);
-    /// Begins, pauses or goes on.
+    /// Begins, pauses or continues the recording.
     void goOn();
-    /// Stops what plays along, and beginning by itself.
+    /// Stops the playing tracks and the automatic beginning.
     void stopOthers();
     void closePanel() {
         if (panel)
@@ -49,19 +51,19 @@ public:
     std::vector<TakePlaces::Stretch> places() const;
 
     const bool isForNewTrack;
-    const std::shared_ptr<QMTrack> track;                    ///< that was current,
-    const std::shared_ptr<const QMSavedSelection> selection; ///< and what was selected there
-    const int64_t offset;                                    ///< where a new track begins
+    const std::shared_ptr<QMTrack> track;                    ///< the track that was current
+    const std::shared_ptr<const QMSavedSelection> selection; ///< the selection in that track
+    const int64_t offset;                                    ///< the beginning of a new track
 
     QMSoundRecorder recorder;
-    QTimer delay; ///< until it begins by itself
+    QTimer delay; ///< runs until the recording begins by itself
     QPointer<QMDocumentModalSession> panel;
-    bool isEnding = false;                      ///< its last frames are on their way,
-    bool keeps = true;                          ///< and wanted
-    std::vector<Document::Answer> whenFinished; ///< called at its end
+    bool isEnding = false;                      ///< the last frames are on their way
+    bool keeps = true;                          ///< whether the user wants to keep the recording
+    std::vector<Document::Answer> whenFinished; ///< called when the recording has ended
 
 private:
-    std::unique_ptr<PlayAlong> _playAlong; ///< null: nothing plays
+    std::unique_ptr<PlayAlong> _playAlong; ///< null if no tracks are played
     QTimer _comparing;
 };
 
@@ -83,7 +85,7 @@ QMSoundRecordController::Recording::Recording(QMSoundDocument &document, bool is
 }
 
 void QMSoundRecordController::Recording::open(QMSoundDocument &document) {
-    (void)recorder.startRunning(); // the panel tells of an input that can't be heard
+    (void)recorder.startRunning(); // the panel shows problems of the input
     const bool hasTracksToPlay = document.tracks().size() > 1 || document.length() >= ShortestToPlay;
     if (isForNewTrack && hasTracksToPlay) {
         _playAlong = std::make_unique<PlayAlong>(document, offset);
@@ -114,10 +116,10 @@ std::vector<TakePlaces::Stretch> QMSoundRecordController::Recording::places() co
     return (_playAlong ? _playAlong->places() : TakePlaces(offset)).stretches(take.length(), take.joints());
 }
 
-/// What was recorded, on its way into the document.
+/// A finished recording on its way into the document.
 struct QMSoundRecordController::Recorded {
     QMSoundData data;
-    QMMarkerList::Markers markers;           ///< counted from its first frame
+    QMMarkerList::Markers markers;           ///< counted from the recording's first frame
     std::vector<TakePlaces::Stretch> places; ///< for a new track
     std::vector<Document::Answer> whenDone = {};
     bool isPlaced = false;
@@ -170,7 +172,7 @@ bool QMSoundRecordController::validate(platform::CommandItem &item) {
     return canRecord || (item.tag > 0 ? item.tag : last) == IntoNewFile;
 }
 
-/// As the user did it last, or wants it from now on.
+/// Records in the chosen way, or else in the way that was chosen last.
 void QMSoundRecordController::recordGeneric(const platform::CommandItem &item) {
     UserDefaults &defaults = UserDefaults::standard();
     if (item.tag > 0)
@@ -259,7 +261,7 @@ void QMSoundRecordController::takeEnded(const std::shared_ptr<Take> &take,
     clear();
 }
 
-/// The recorder may be telling just now, so it goes later.
+/// Ends the recording. The object is deleted later, because this may be called from the recorder's signal.
 void QMSoundRecordController::clear() {
     Recording *recording = _recording.release();
     recording->stopOthers();
@@ -270,13 +272,13 @@ void QMSoundRecordController::clear() {
         finished(true);
 }
 
-/// The document may close by itself, without a question.
+/// Saves the recording if the document closes without asking.
 void QMSoundRecordController::rescue() {
     if (!_recording)
         return;
-    _recording->recorder.stopRunning(); // with its last frames
+    _recording->recorder.stopRunning(); // waits for the last frames
     if (_recording->keeps && _recording->recorder.take())
-        recorded(); // finds no place
+        recorded(); // as nothing puts it into the document, it is opened as a new one
     clear();
 }
 
@@ -328,7 +330,7 @@ void QMSoundRecordController::keep() {
         const auto sound = track->sound();
         const QMSoundSelection range = sound->startWork(begun);
         const bool wasEmpty = sound->length() == 0;
-        sound->startUndoSequence(); // with the markers
+        sound->startUndoSequence(); // one undo step for the sound and its markers
         const auto ended = qScopeGuard([&] {
             sound->stopUndoSequence(tr("Recording"));
             sound->stopWork();
@@ -346,7 +348,7 @@ void QMSoundRecordController::keep() {
         _document.editInBackground(current, tr("Copy Recording"), edit);
 }
 
-/// It is what is selected in the track.
+/// Shows the recorded sound, which is the track's selection.
 void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::Markers markers,
                                            bool wasEmpty) {
     const QMSoundSelection range = track.sound()->safeSelection();
@@ -360,7 +362,7 @@ void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::M
     if (UserDefaults::standard().boolean("QMSelectAfterRecording"))
         return;
     track.sound()->setSafeSelection({range.end(), range.end()});
-    if (isWanted) // the place where the next one begins
+    if (isWanted) // shows the place at which the next recording will begin
         Q_EMIT _document.selectionWanted();
 }
 

@@ -4,10 +4,10 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/recording/QMSoundRecorder.h"
 
-/// Records from the default input into a sound document: in the place of what is selected in the current
-/// track, or into a new track while the others play along. A panel over the document's window shows it.
+/// Records from the default input into a sound document: in place of the current track's selection, or into a
+/// new track while the others play. A panel over the document's window shows the recording.
 ///
-/// What was recorded is never lost: where the document can't take it, it becomes one of its own.
+/// A recording never gets lost. If it can't be put into the document, it is opened as a new one.
 class QMSoundRecordController : public QObject, public QMDocumentCommands {
     Q_OBJECT
 public:
@@ -18,16 +18,17 @@ public:
 
     void record();
     void recordToTrack();
-    /// Null unless it records, or is about to.
+    /// Returns the recorder, or null if no recording is running or being prepared.
     QMSoundRecorder *recorder() const;
 
-    /// Those of the document that lie before the recording.
+    /// Returns the document's markers before the recording.
     QMMarkerList::Markers markersBefore() const;
 
-    /// Begins, pauses or goes on. In the first second it keeps the recording from beginning by itself.
+    /// Begins, pauses or continues the recording. If the recording is about to begin by itself, this stops
+    /// that.
     void togglePause();
-    bool willStart() const; ///< by itself
-    void stop();            ///< what was recorded is put into the document
+    bool willStart() const; ///< whether the recording will begin by itself
+    void stop();            ///< puts the recording into the document
     void cancel();          ///< asks first if something would be lost
 
     const platform::CommandTable &commands() const override;
@@ -36,7 +37,7 @@ public:
     void finishWork(const Document::Answer &finished) override;
 
 Q_SIGNALS:
-    void changed(); ///< willStart()
+    void changed(); ///< also emitted when willStart() changes
 
 private:
     void recordGeneric(const platform::CommandItem &item);
@@ -55,6 +56,6 @@ private:
     void showRecorded(const QMTrack &track, QMMarkerList::Markers markers, bool wasEmpty);
 
     class Recording;
-    std::unique_ptr<Recording> _recording; ///< null: it doesn't record
-    std::weak_ptr<Recorded> _recorded;     ///< by the last one
+    std::unique_ptr<Recording> _recording; ///< null without a recording
+    std::weak_ptr<Recorded> _recorded;     ///< the last recording, while it is being put into the document
 };

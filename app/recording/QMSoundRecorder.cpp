@@ -17,7 +17,8 @@ QMSoundRecorder::QMSoundRecorder() = default;
 
 QMSoundRecorder::~QMSoundRecorder() { stopListening(); }
 
-/// Does something while nobody listens. What waited for sound goes on waiting.
+/// Changes a setting while the input is closed. Returns false during a recording. A recorder that was waiting
+/// for sound goes on waiting.
 bool QMSoundRecorder::change(const std::function<void()> &change) {
     if (isRecording())
         return false;
@@ -25,7 +26,7 @@ bool QMSoundRecorder::change(const std::function<void()> &change) {
     stopListening();
     change();
     if (_isRunning)
-        (void)listen(); // or as soon as that works
+        (void)listen(); // if this fails, the source tries again by itself
     if (wasWaiting)
         startRecording(_conditions);
     Q_EMIT changed();
@@ -59,7 +60,7 @@ bool QMSoundRecorder::setConfiguration(int configuration) {
 void QMSoundRecorder::setPlayThrough(bool play) {
     _playsThrough = play;
     if (_source && _source->canPlayThrough())
-        (void)_source->setPlayThrough(play); // one records without hearing it, too
+        (void)_source->setPlayThrough(play); // recording works even if the input can't be heard
 }
 
 Result<> QMSoundRecorder::startRunning() {
@@ -118,7 +119,7 @@ void QMSoundRecorder::setState(State state) {
     Q_EMIT changed();
 }
 
-/// Before the first one came, it is the first one.
+/// Returns the source's frame that sounds now, or 0 if the first one hasn't arrived yet.
 int64_t QMSoundRecorder::frameNow() const {
     return _source->frameAt(platform::Devices::shared().now()).value_or(0);
 }
@@ -223,7 +224,7 @@ void QMSoundRecorder::markTitle(const platform::Notice &notice) {
         _firstTitle = _title;
 }
 
-/// What has been heard for longer than the take begins with it.
+/// Adds a marker with a title. A title that began before the take gets its marker at the beginning.
 void QMSoundRecorder::mark(const QMRecorderSource::Title &title, int64_t otherwise) {
     const int64_t location = locationAt(title.begin).value_or(otherwise);
     if (!title.text.isEmpty())

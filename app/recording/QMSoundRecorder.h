@@ -10,27 +10,29 @@
 class RecordingSign;
 class TakeWriter;
 
-/// Records an input into takes, one after the other. It needs no window.
+/// Records an input into takes, one after the other. It has no window.
 ///
-/// From startRunning() on it listens: levels move, and the last seconds are kept, so that a take can begin
-/// before one asks for it. A take begins, pauses and ends with the very frame that sounds when it is told to,
-/// however busy the machine is; its last frames are on their way then, and ended() says when they are there.
+/// From startRunning() on, it listens: it measures levels and keeps the last seconds, so that a take can
+/// begin before the user asks for it. Takes begin, pause and end exactly at the frame that sounds at the time
+/// of the call, however busy the machine is. At the end of a take, its last frames are still being processed;
+/// ended() tells when they have arrived.
 class QMSoundRecorder : public QObject {
     Q_OBJECT
 public:
-    static constexpr double MostLead = 5; ///< seconds
+    static constexpr double MostLead = 5; ///< in seconds
 
     QMSoundRecorder();
-    ~QMSoundRecorder() override; ///< ends the take, whose holders have all of it then
+    ~QMSoundRecorder() override; ///< ends the take, which is complete then
 
-    // What follows can't change while it records: the answer is no then. It doesn't touch earlier takes.
+    // These settings can't change during a recording, when the functions return false. They don't affect
+    // earlier takes.
 
-    /// The settings are for its factory.
+    /// Sets the input. The settings are passed to the factory of its source.
     bool setInputDevice(const QMDeviceDescription &device, const QVariantMap &settings = {});
-    /// Rate and bytes. How many channels there are is up to the configuration.
+    /// Sets the sample rate and the bytes per sample. The number of channels depends on the configuration.
     bool setQuality(const QMSoundQuality &quality);
-    bool setConfiguration(int configuration); ///< QMRecorderSource::Configuration
-    /// One that was stored, or stereo in place of what is none.
+    bool setConfiguration(int configuration); ///< a QMRecorderSource::Configuration
+    /// Returns a stored configuration, or stereo if it isn't a valid one.
     static int knownConfiguration(int configuration) {
         const bool isKnown =
             configuration >= QMRecorderSource::Mono && configuration <= QMRecorderSource::Surround;
@@ -39,60 +41,63 @@ public:
 
     const QMSoundQuality &quality() const { return _quality; }
     int configuration() const { return _configuration; }
-    /// For levels, volumes and problems. Null without an input device.
+    /// The source, for its levels, volumes and problems. Null without an input device.
     const std::shared_ptr<QMRecorderSource> &source() const { return _source; }
-    /// What the user wants, of this input and of those that follow, as far as they can.
+    /// Sets whether the input can be heard. The setting also applies to later inputs that support it.
     void setPlayThrough(bool play);
 
-    /// Fails where nothing can be heard now. It records from the moment on when that is possible.
+    /// Begins to listen. Returns an error if nothing can be heard at the moment; the recorder then tries
+    /// again by itself.
     platform::Result<> startRunning();
-    void stopRunning(); ///< ends the take, too
+    void stopRunning(); ///< also ends the take
     bool isRunning() const { return _isRunning; }
 
-    /// From so long before it was asked for, a take begins.
+    /// Sets how many seconds a take begins before the call.
     void setDumpLength(double seconds) { _lead = seconds; }
 
-    /// When a take begins and ends by itself. Peaks are samples, with 1 as full scale.
+    /// Conditions for beginning and ending a take automatically. Peaks are sample values, with 1 as full
+    /// scale.
     struct Conditions {
-        float startPeak = 0;  ///< above 0: begins with the first sound over it
-        float silentPeak = 0; ///< silence is what doesn't exceed this
-        double silence = 0;   ///< seconds, after which it ends; 0: it doesn't
+        float startPeak = 0;  ///< if above 0, the take begins with the first sample above it
+        float silentPeak = 0; ///< the highest peak that counts as silence
+        double silence = 0;   ///< the seconds of silence after which the take ends; 0 for never
     };
-    /// Only while it runs, and doesn't record yet.
+    /// Begins a take. Does nothing unless the recorder is running and not yet recording.
     void startRecording(const Conditions &conditions);
     void startRecording() { startRecording(Conditions()); }
     void togglePause();
-    void stopRecording(); ///< or waiting for sound
+    void stopRecording(); ///< also stops waiting for sound
 
-    /// Until the last frame is there; also while it is paused.
+    /// Returns true until the last frame has arrived, and also during a pause.
     bool isRecording() const { return _state >= Recording; }
     bool isPaused() const { return _isPaused; }
     bool isWaiting() const { return _state == Waiting; } ///< for sound
-    /// Nothing comes to be recorded, and trouble() says why.
+    /// Returns whether no sound arrives although it should. trouble() then tells why.
     bool isStuck() const;
-    /// The one that is being recorded, or was last. Null: there is none yet.
+    /// Returns the current take, or else the last one, or null if there is none yet.
     const std::shared_ptr<Take> &take() const { return _take; }
-    /// That one can get markers: it grows, or is paused.
+    /// Returns whether markers can be added to the take, because it is growing or paused.
     bool canMark() const { return isRecording() && _take && !_take->isFinished(); }
 
-    /// Frames up to now, to be shown: some of them are still on their way.
+    /// Returns the take's length at this moment, for display. Some of the frames may still be on their way.
     int64_t currentLength() const;
-    /// Which frame of the take sounds at a time. Nothing while it doesn't grow.
+    /// Returns the frame of the take that sounds at a time, or nullopt while the take doesn't grow.
     std::optional<int64_t> locationAt(platform::AudioTime time) const;
-    /// Seconds of the take that are silent because a busy machine, or a device that was gone, lost them.
-    /// In tenths, and the least gap is one.
+    /// Returns how many seconds of the take are silent because a busy machine or a missing device lost them.
+    /// Rounded to tenths; every gap counts as at least one.
     double lostSeconds() const;
-    /// For the user: why nothing is heard at the moment, or what was lost. Empty: all is well.
+    /// Returns a text for the user that tells why nothing can be heard at the moment, or what was lost. It is
+    /// empty if there is no problem.
     QString trouble() const;
-    /// The same for a take that has ended with an error.
+    /// Returns the text for a take that has ended with an error.
     static QString textForFailure();
 
 Q_SIGNALS:
-    void changed(); ///< what it does, or its source
-    /// All of the take is there; nothing, if it only waited for sound. With an error it has ended by itself:
-    /// the rest could not be stored.
+    void changed(); ///< the recorder's state or its source
+    /// Emitted when all of the take has arrived. The take is null if the recorder had only waited for sound.
+    /// An error means that the take ended because the rest couldn't be stored.
     void ended(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
-    /// The user wants to see it, from another window.
+    /// Emitted when the user wants to see the recorder's window, after a click in another window.
     void windowWanted();
 
 private:
@@ -113,20 +118,20 @@ private:
     QMDeviceDescription _device;
     QVariantMap _deviceSettings;
     std::shared_ptr<QMRecorderSource> _source;
-    std::optional<QMRecorderSource::Title> _title;      ///< of what is heard
-    std::optional<QMRecorderSource::Title> _firstTitle; ///< with which the take begins
+    std::optional<QMRecorderSource::Title> _title;      ///< of the sound that is currently heard
+    std::optional<QMRecorderSource::Title> _firstTitle; ///< the title at the beginning of the take
     bool _playsThrough = false;
     double _lead = 0;
 
     bool _isRunning = false;
-    std::unique_ptr<TakeWriter> _writer; ///< null: it doesn't listen
+    std::unique_ptr<TakeWriter> _writer; ///< null while the recorder isn't listening
     State _state = Idle;
     bool _isPaused = false;
     std::shared_ptr<Take> _take;
-    std::shared_ptr<Take> _next; ///< the same, or the one that waits for sound
-    Conditions _conditions;      ///< of that one
+    std::shared_ptr<Take> _next; ///< the current take, or the one that waits for sound
+    Conditions _conditions;      ///< for _next
     int64_t _lostBefore = 0;
-    // While it records, whatever kind the input is:
+    // Exist during a recording, whatever the input is:
     std::unique_ptr<platform::KeepAwake> _keepAwake;
     std::unique_ptr<RecordingSign> _sign;
 };

@@ -35,7 +35,7 @@ static QString existingFolder(const QString &last) {
     return recentFolder();
 }
 
-/// The one that the user chose last. Null: it can't be written any more.
+/// Returns the format that the user chose last, or null if it can't be written any more.
 static std::shared_ptr<const QMSoundFormat> lastFormat() {
     const QString name = UserDefaults::standard().string("QMDumpFileFormat", "WAVE");
     for (const auto &format : QMSoundDumper::formats())
@@ -83,7 +83,7 @@ QMSoundRecorderDocument::QMSoundRecorderDocument() : Document(std::make_shared<p
     connect(&_stopTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::checkStop);
     connect(this, &Document::editedChanged, this, &QMSoundRecorderDocument::noteIfSaved);
     _recorder.setInputDevice(defaultDevice(QMChannelMap::Input));
-    (void)_recorder.startRunning(); // the window tells of a device that can't be heard
+    (void)_recorder.startRunning(); // the window shows problems of the device
 }
 
 QMSoundRecorderDocument::~QMSoundRecorderDocument() {
@@ -114,7 +114,7 @@ std::shared_ptr<const QMSoundFormat> QMSoundRecorderDocument::format() const {
     return QMSoundFormatManager::sharedInstance().formatForName(_file.value("format").toString());
 }
 
-/// The name gets the format's extension.
+/// Takes over the format, and gives the name its extension.
 void QMSoundRecorderDocument::takeFormat(const QString &key) {
     const auto format = this->format();
     const QString name = _file.value("name").toString();
@@ -143,7 +143,7 @@ bool QMSoundRecorderDocument::liveFileHoldsTracks() const {
     return !format() || QMSoundDumper::holdsTracks(*format(), _recorder.configuration());
 }
 
-/// What has been recorded stays as it was set then.
+/// Returns the metadata with the quality that the recording had, even if the settings have changed since.
 QVariantMap QMSoundRecorderDocument::metadata() const { return metadataFor(_take->quality()); }
 
 QString QMSoundRecorderDocument::livePath() const {
@@ -251,7 +251,7 @@ void QMSoundRecorderDocument::record(float startPeak) {
     _recorder.startRecording(conditions);
 }
 
-/// Sound may have begun what it waited for.
+/// Updates the state when the recorder has begun, stopped or waited for sound.
 void QMSoundRecorderDocument::followRecorder() {
     if (_recorder.isWaiting())
         _waitingFor = tr("Waiting for sound");
@@ -313,11 +313,11 @@ void QMSoundRecorderDocument::stopRecording() {
 void QMSoundRecorderDocument::takeEnded(const std::shared_ptr<Take> &take,
                                         const std::optional<platform::Error> &error) {
     _stopTimer.stop();
-    if (take != _take) // it only waited
+    if (take != _take) // the recorder had only waited for sound
         return tellFinished();
     if (error)
         QMErrorPresenter::showMessage(QMSoundRecorder::textForFailure(), error->text, window());
-    if (_hasSound) // its file was faster
+    if (_hasSound) // its file was complete before
         tellFinished();
     else if (!_dumper)
         finish(false);
@@ -325,7 +325,7 @@ void QMSoundRecorderDocument::takeEnded(const std::shared_ptr<Take> &take,
 
 void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &error) {
     QMSoundDumper *dumper = _dumper.release();
-    dumper->deleteLater(); // it is telling just now
+    dumper->deleteLater(); // deleted later, because this is called from its signal
     if (error && !error->isCancelled()) {
         const QString rest =
             _recorder.isRecording() ? ' ' + tr("The recording goes on without the file.") : "";
@@ -334,7 +334,8 @@ void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &
             error->text + rest, window());
     }
     _live.hasTracks = dumper->isWhole();
-    // A save adds what the file lacks, unless it could only mix the tracks.
+    // A later save adds what the file lacks. But if it would have to mix the tracks, this isn't the
+    // document's file.
     const bool isFile =
         !error && dumper->paths().size() == 1 && (_live.hasTracks || !_live.format->mixes(_take->tracks()));
     if (isFile)
@@ -344,20 +345,20 @@ void QMSoundRecorderDocument::dumperEnded(const std::optional<platform::Error> &
 }
 
 void QMSoundRecorderDocument::finish(bool isWholeInFile) {
-    _hasSound = _take->length() > 0; // not where the device was gone all the time
+    _hasSound = _take->length() > 0; // false if the device was missing all the time
     if (isWholeInFile || !_hasSound)
         setSaved(state());
     Q_EMIT changed();
     tellFinished();
 }
 
-/// Also where the user did it.
+/// Notes that the take is saved, which the user may have done, too.
 void QMSoundRecorderDocument::noteIfSaved() {
     if (_hasSound && !isEdited())
         noteSaved(*_take);
 }
 
-/// Later: this may go then, with the recorder that is telling just now.
+/// Calls the waiting jobs later, because they may delete this object, from whose recorder the call comes.
 void QMSoundRecorderDocument::tellFinished() {
     for (const platform::Job &job : std::exchange(_whenFinished, {}))
         platform::inMainAfter(0, job);
@@ -398,7 +399,7 @@ void QMSoundRecorderDocument::close() {
 // --- Saving and opening
 
 bool QMSoundRecorderDocument::validate(platform::CommandItem &item) {
-    // Where it waits, the next take may take the place of this one before the user has chosen a file.
+    // While the recorder is waiting, the next take might replace this one before the user has chosen a file.
     const bool canSave = _hasSound && _waitingFor.isEmpty();
     return (canSave || !item.command.startsWith("saveDocument")) && Document::validate(item);
 }
@@ -425,7 +426,7 @@ void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved
     panel->open();
 }
 
-/// The live file may lack nothing but the tags.
+/// Returns how to save. If the live file lacks only tags, only these are written.
 Document::Writing QMSoundRecorderDocument::writing(const QString &path, SaveKind kind) {
     const bool isLive = kind == SaveKind::Save;
     const auto format = isLive ? _live.format : this->format();
@@ -441,7 +442,7 @@ Document::Writing QMSoundRecorderDocument::writing(const QString &path, SaveKind
     };
 }
 
-/// As it lies there now.
+/// Returns the state of the document's file, as it is on the disk now.
 TakeFile QMSoundRecorderDocument::takeFile() const {
     if (!Document::file().exists() || Document::file() != FileState::of(path()))
         return {};
@@ -457,7 +458,7 @@ void QMSoundRecorderDocument::openSound() {
 
 void QMSoundRecorderDocument::openTake() {
     const auto &open = Documents::shared().all();
-    const bool isClosed = std::ranges::find(open, shared_from_this()) == open.end(); // asked for it twice
+    const bool isClosed = std::ranges::find(open, shared_from_this()) == open.end(); // the user asked twice
     if (isClosed || !_hasSound)
         return;
     ::openTake(*_take, takeFile(), QFileInfo(_file.value("name").toString()).completeBaseName(), metadata());

@@ -11,40 +11,44 @@
 
 class QMSoundFormat;
 
-/// A recorder that needs no document: it records when it is told to, or by the clock, with the first sound
-/// and until silence. What it has recorded can be saved, or opened as a sound.
+/// A recorder that needs no sound document. It records on demand, by the clock, or from the first sound until
+/// silence. The recording can be saved, or opened as a sound.
 class QMSoundRecorderDocument : public Document {
     Q_OBJECT
 public:
-    static void recordSoundToFile(); ///< a new one, with its window
+    static void recordSoundToFile(); ///< opens a new recorder with its window
 
     QMSoundRecorderDocument();
     ~QMSoundRecorderDocument() override;
 
     QMSoundRecorder &recorder() { return _recorder; }
 
-    // What its forms show.
+    // Settings, as its forms show them:
     platform::Settings &quality() { return _quality; } ///< "rate", "depth", "configuration"
     platform::Settings &file() { return _file; }       ///< "writeRealTime", "name", "location", "format"
     QMTimerController &timer() { return _timer; }
     std::shared_ptr<const QMSoundFormat> format() const;
     void askForFormatSettings();
-    /// What is written while it is recorded. Empty: nothing, or the user has to say where.
+    /// Returns the path of the file that is written during the recording. It is empty if there is none, or
+    /// the user still has to choose it.
     QString livePath() const;
-    bool liveFileHoldsTracks() const; ///< No: only the first one
-    /// It takes room as the recording grows. Once it can't be written any more it doesn't.
+    bool liveFileHoldsTracks() const; ///< otherwise, it has only the first track
+    /// Returns whether the recording fills the volume of that file. This is no longer so after writing has
+    /// failed.
     bool fillsLiveFile() const { return !livePath().isEmpty() && (_dumper || !_recorder.isRecording()); }
 
-    /// As the timer says. While it waits for that, this gives up waiting. Asks first if there is something to
-    /// lose.
+    /// Begins recording as the timer demands, or stops waiting for that. Asks first if an unsaved recording
+    /// would be lost.
     void startRecording();
-    void stopRecording(); ///< or waiting for its begin
-    /// Opens the recording as a sound, once it has come to its end, and closes this.
+    void stopRecording(); ///< also stops waiting for the beginning
+    /// Opens the recording as a sound when it has ended, and closes the recorder.
     void openSound();
-    bool hasSound() const { return _hasSound; } ///< one that is complete
-    /// The recording has ended, and its file is late. Until it is complete there can't be another one.
+    bool hasSound() const { return _hasSound; } ///< whether there is a complete recording
+    /// Returns whether the recording has ended but its file isn't complete yet. Until then, no other one can
+    /// begin.
     bool isFinishing() const { return _dumper && !_recorder.isRecording(); }
-    /// What it waits for before it records, for the user. Empty: it doesn't wait.
+    /// Returns a text for the user that tells what the recorder is waiting for, or an empty text if it isn't
+    /// waiting.
     const QString &waitingFor() const { return _waitingFor; }
     void stopWaiting();
     static QString countdown(int64_t seconds);
@@ -87,7 +91,7 @@ private:
 
     QMSoundRecorder _recorder;
     platform::DictionarySettings _quality, _file;
-    QVariantMap _metadata; ///< how the format writes
+    QVariantMap _metadata; ///< the settings of the format
     QMTimerController _timer;
 
     QString _waitingFor;
@@ -95,14 +99,14 @@ private:
     std::optional<PlannedMoment> _stop;
     QTimer _startTimer, _stopTimer;
 
-    std::shared_ptr<Take> _take; ///< what it has recorded, or records
+    std::shared_ptr<Take> _take; ///< the last take, which may still be growing
     bool _hasSound = false;
-    std::unique_ptr<QMSoundDumper> _dumper; ///< until its file is complete
+    std::unique_ptr<QMSoundDumper> _dumper; ///< exists until its file is complete
     struct LiveFile {
         std::shared_ptr<const QMSoundFormat> format;
-        bool hasTracks = false; ///< all of them
+        bool hasTracks = false; ///< all tracks, not just the first one
     };
-    LiveFile _live;    ///< what the last one wrote, where that is the document's file
-    QString _replaced; ///< the file that it may overwrite
+    LiveFile _live;    ///< the last live file, if it is the document's file
+    QString _replaced; ///< a file that may be replaced
     std::vector<platform::Job> _whenFinished;
 };

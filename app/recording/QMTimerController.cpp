@@ -32,7 +32,7 @@ double PlannedMoment::secondsLeft() const {
                            : _end - secondsSinceStart();
 }
 
-/// Those of yesterday begin now, and last as long.
+/// Loads the last settings. Dates are moved so that the start is soon and the length stays the same.
 QMTimerController::QMTimerController() {
     const UserDefaults &defaults = UserDefaults::standard();
     QVariantMap first = defaults.value("QMStartTimer2").toMap(),

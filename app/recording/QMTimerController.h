@@ -4,20 +4,20 @@
 
 #include <QDateTime>
 
-/// A moment to come: a date, which the clock tells, or some time from now. That passes also while the machine
-/// sleeps, and whatever happens to the clock.
+/// A moment in the future: a date by the clock, or a delay from now. Delays go on while the machine sleeps,
+/// and don't change with the clock.
 class PlannedMoment {
 public:
     static PlannedMoment at(const QDateTime &date);
     static PlannedMoment after(double seconds);
-    double secondsLeft() const; ///< 0 or less: it has come
+    double secondsLeft() const; ///< 0 or less once the moment has come
 
 private:
     QDateTime _date;
-    double _end = 0; ///< where there is no date: seconds since the machine was started
+    double _end = 0; ///< for a delay: the end in seconds since the machine was started
 };
 
-/// When a recording begins and ends, as the user last set it. It is kept at the end of its life.
+/// The settings for beginning and ending a recording. Its destructor stores them for the next time.
 class QMTimerController {
 public:
     enum Type { ByHand, AtDate, After, OnLevel }; ///< "type"
@@ -30,10 +30,10 @@ public:
     platform::DictionarySettings start, stop;
 
     static Type typeOf(const platform::Settings &settings) { return Type(settings.value("type").toInt()); }
-    /// So many seconds (0), minutes (1) or hours (2), as settings hold them.
+    /// Converts a setting's number of seconds (unit 0), minutes (1) or hours (2) to seconds.
     static double secondsOf(const QVariant &count, const QVariant &unit);
-    /// For both types that have one.
+    /// Returns the moment for the types AtDate and After.
     static PlannedMoment momentOf(const platform::Settings &settings);
-    /// "threshold" as a sample.
+    /// Returns the setting "threshold" as a sample value.
     static float peakOf(const platform::Settings &settings);
 };

@@ -67,10 +67,10 @@ bool RecordPanel::validate(platform::CommandItem &) {
 
 void RecordPanel::addMarker() { addMarkerNow(*_controller.recorder(), markersKnownTo(_controller)); }
 
-/// People see at once which button Space presses.
+/// Makes the focus visible from the beginning, so that people see which button the space bar presses.
 void RecordPanel::showEvent(QShowEvent *) { window()->setAttribute(Qt::WA_KeyboardFocusChange); }
 
-/// As a shortcut it comes before what other buttons do with it.
+/// Adds a shortcut for a button. It takes precedence over the meaning that the key has for other buttons.
 void RecordPanel::addKey(const QKeySequence &key, QPushButton *button) {
     auto *shortcut = new QShortcut(key, this);
     shortcut->setAutoRepeat(false);

@@ -8,12 +8,13 @@
 class QMSoundRecordController;
 class QPushButton;
 
-/// Shows a recording into a document, over its window: how long and how loud it is. Space pauses, Return
-/// stops, Escape cancels, and other keys set markers.
+/// The panel over a document's window that shows the length and the level of a recording into the document.
+/// Space pauses, Return stops, Escape cancels, and other keys add markers.
 class RecordPanel : public QFrame, public platform::CommandTarget {
     Q_OBJECT
 public:
-    explicit RecordPanel(QMSoundRecordController &controller); ///< which records as long as it is enabled
+    /// The controller records as long as the panel is enabled.
+    explicit RecordPanel(QMSoundRecordController &controller);
 
     QSize sizeHint() const override;
     const platform::CommandTable &commands() const override;

@@ -15,9 +15,10 @@ using namespace std::chrono_literals;
 
 namespace {
 
-std::vector<const platform::Job *> recordings; ///< how each of them is shown
+std::vector<const platform::Job *> recordings; ///< the functions that show the running recordings
 
-/// At the end of a menu bar, which keeps its height, and all its menus as long as there is room for an icon.
+/// A button at the end of a menu bar. The menu bar keeps its height, and all its menus stay visible if there
+/// is room for at least an icon.
 class Sign : public QToolButton {
 public:
     explicit Sign(QMenuBar &bar) :
@@ -57,11 +58,12 @@ private:
     const QSize _menus;
 };
 
-/// In the menu bars, until it goes, at the latest with the application.
+/// Shows the sign in all menu bars while it exists. It ends with the application at the latest.
 class Signs : public QObject {
 public:
     Signs() : QObject(qApp) {
-        QObject::connect(&_timer, &QTimer::timeout, &_timer, [this] { add(); }); // windows open at any time
+        // Checks regularly, because windows can open at any time.
+        QObject::connect(&_timer, &QTimer::timeout, &_timer, [this] { add(); });
         _timer.start(300ms);
         add();
     }

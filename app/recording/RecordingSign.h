@@ -4,11 +4,12 @@
 
 #include <QCoreApplication>
 
-/// While one lives, the menu bar of every window says that something is recorded. The main thread's.
+/// While an object of this class exists, the menu bar of every window shows that a recording is running. Use
+/// it on the main thread.
 class RecordingSign {
     Q_DECLARE_TR_FUNCTIONS(RecordingSign)
 public:
-    /// Shows the recording to the user, who has clicked on it.
+    /// `show` shows the recording's window. It is called when the user clicks on the sign.
     explicit RecordingSign(const platform::Job &show);
     ~RecordingSign();
     RecordingSign(const RecordingSign &) = delete;

@@ -9,7 +9,7 @@
 using platform::AudioBuffers;
 using platform::Result;
 
-/// The usual ones, whose tracks come in the same order as those of each configuration.
+/// Returns the usual speakers for a configuration. Their channels are in the same order as its tracks.
 static uint32_t speakersOf(int configuration) {
     const bool hasTracks = QMRecorderSource::tracksOf(configuration).size() > 1;
     return hasTracks ? usualSpeakers(QMRecorderSource::channelsOf(configuration)) : 0;
@@ -36,7 +36,7 @@ Take::Take(const QMSoundQuality &quality, int configuration) :
     _sound({quality.rate(), quality.bytes(), QMRecorderSource::channelsOf(configuration)},
            QMRecordedData::LargestFile, tracksIn(_layout, _speakers)) {}
 
-/// The channels come track by track.
+/// Sorts the channels by tracks, and stores them.
 Result<> Take::append(const AudioBuffers &channels, int64_t frames) {
     const QMSoundQuality &quality = _sound.quality();
     std::array<int, AudioBuffers::Most> order = {};
@@ -102,7 +102,7 @@ void Take::replaceMarker(const std::optional<QMMarker> &old, const std::optional
     storeTag();
 }
 
-/// A crash leaves it with the sound.
+/// Stores the title and the markers with the sound, for recovery after a crash.
 void Take::storeTag() {
     const auto list = std::make_shared<QMMarkerList>(_markers);
     _sound.setTag(QMid3Converter().dataFromTags({{"QMTitle", _title},

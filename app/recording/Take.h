@@ -9,44 +9,48 @@
 
 class QMTrack;
 
-/// One recording, from its first frame on. It is on the disk as it grows, and whoever holds it has it: what
-/// happens to the recorder, to its input and to windows changes nothing in it.
+/// One recording, from its first frame on. It is stored on the disk while it grows. It stays complete as long
+/// as somebody holds it, whatever happens to the recorder, its input or any window.
 class Take {
 public:
-    /// Its tracks are those of the configuration, whatever channels the quality has.
+    /// Creates an empty take. The configuration determines its tracks, not the channels of the quality.
     Take(const QMSoundQuality &quality, int configuration);
 
-    /// Adds frames of all channels, which are floats. The recorder's thread alone does this, and may wait for
-    /// the disk. After a failure nothing more can be added.
+    /// Adds frames of all channels, as floats. Called only by the recorder's thread, which may have to wait
+    /// for the disk. After an error, no more frames can be added.
     platform::Result<> append(const platform::AudioBuffers &channels, int64_t frames);
-    /// Nothing more will come. Any thread, as all that follows.
+    /// Marks the take as complete. Can be called on any thread, like the functions below.
     void finish() { _isFinished = true; }
-    /// It goes on after a pause. The recorder's thread.
+    /// Notes that the take continues after a pause. Called by the recorder's thread.
     void noteJoint();
 
     bool isFinished() const { return _isFinished; }
     QMSoundQuality quality() const; ///< of the first track
     int64_t length() const { return _silence + _sound.length(); }
-    /// What there is by now of a track, the first being the one in front.
+    /// Returns the current data of a track. Track 0 is the one at the front.
     QMSoundData data(size_t track = 0) const { return withSilence(_sound.track(track)); }
-    /// The frames with which it went on after each pause.
+    /// Returns the first frame after each pause.
     std::vector<int64_t> joints() const;
-    /// All as tracks for a document or a file, each where it is heard.
+    /// Returns all tracks for a document or a file, each with its location.
     std::vector<std::shared_ptr<QMTrack>> tracks() const;
-    /// The same side by side, as files have them with a place for each speaker: by this mask.
+    /// Returns the same as channels side by side, for files with a place for each speaker. speakers() is
+    /// their mask.
     QMSoundData allChannels() const { return withSilence(_sound.data()); }
-    uint32_t speakers() const { return _speakers; } ///< 0: there is only one track
+    uint32_t speakers() const { return _speakers; } ///< 0 if there is only one track
 
-    /// Puts silence before the first frame of a finished one, in place of what could not be heard yet. The
-    /// main thread's, as the markers, which count from the take's first frame.
+    /// Puts silence before the first frame of a finished take, for the time in which nothing could be heard
+    /// yet. This function and the markers, whose positions count from the take's first frame, belong to the
+    /// main thread.
     void beginWithSilence(int64_t frames);
 
-    /// Its files, for as long as a track refers to them. They have to be told when the take is saved.
+    /// Returns the take's files. They exist as long as a track refers to them, and have to know when the take
+    /// has been saved.
     std::weak_ptr<RecordingFiles> files() const { return _sound.files(); }
 
-    /// A crash leaves the recording under this name. The main thread's, too.
+    /// Sets the name that the recording gets if it is recovered after a crash. Call it on the main thread.
     void setTitle(const QString &title);
-    static QString titleOfTag(const QByteArray &tag); ///< which such a crash has left
+    /// Returns the title from the tag of a recovered recording.
+    static QString titleOfTag(const QByteArray &tag);
 
     const QMMarkerList::Markers &markers() const { return _markers; }
     void addMarker(const QMMarker &marker) { replaceMarker({}, marker); }
@@ -57,10 +61,10 @@ private:
     void storeTag();
 
     const uint32_t _speakers;
-    const std::vector<TrackChannels> _layout; ///< of the tracks in a frame
+    const std::vector<TrackChannels> _layout; ///< of the tracks' channels within a frame
     QMRecordedData _sound;
-    std::vector<std::byte> _samples; ///< of what is being added
-    int64_t _silence = 0;            ///< frames before the sound
+    std::vector<std::byte> _samples; ///< the samples that are being added
+    int64_t _silence = 0;            ///< the number of silent frames before the sound
     std::atomic<bool> _isFinished = false;
     mutable std::mutex _mutex; ///< guards the joints
     std::vector<int64_t> _joints;

@@ -7,7 +7,7 @@
 
 QVariantMap tagsOf(const Take &take, QVariantMap metadata) {
     metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(take.markers()));
-    metadata["QMOriginalSampleRate"] = take.quality().rate(); // by which they are counted
+    metadata["QMOriginalSampleRate"] = take.quality().rate(); // the unit in which markers are counted
     return metadata;
 }
 
@@ -16,8 +16,8 @@ void noteSaved(const Take &take) {
         files->noteSaved();
 }
 
-/// Undo may lead back to what was saved before the take came, so only another file counts. And what can be
-/// redone may be the take.
+/// Only a save in a changed file counts, because undo may lead back to a state that was saved before the
+/// recording. As long as something can be redone, that may be the take, which the file then lacks.
 void noteWhenSaved(const Take &take, QMSoundDocument &document) {
     const auto note = [&document, files = take.files(), before = document.file()] {
         const auto recording = files.lock();
@@ -44,11 +44,11 @@ std::shared_ptr<QMSoundDocument> openTake(const Take &take, const TakeFile &file
     all.insert(metadata);
     document->setMetadata(all);
     document->markers()->addMarkers(take.markers());
-    document->undoManager()->clear(); // which leaves it edited
+    document->undoManager()->clear(); // the document still counts as edited after this
     if (file.missing == TakeFile::Nothing)
         document->setSaved(document->state());
     else if (file.missing == TakeFile::Tracks)
-        document->noteChange(); // so that the sound is written, too
+        document->noteChange(); // makes the next save write the sound as well
     noteWhenSaved(take, *document);
     return document;
 }

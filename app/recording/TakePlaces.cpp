@@ -4,9 +4,9 @@
 
 #include <algorithm>
 
-static constexpr double Jump = 64; ///< frames; clocks differ by less from one measurement to the next
-static constexpr double Slip = 48; ///< frames; by less than that a stretch may be off at its ends
-static constexpr double MostDrift = 0.0005; ///< real clocks don't differ by more
+static constexpr double Jump = 64; ///< in frames; between two measurements, clocks differ by less
+static constexpr double Slip = 48; ///< in frames; the greatest error that a stretch may have at its ends
+static constexpr double MostDrift = 0.0005; ///< the difference between real clocks is smaller
 static constexpr int FewMeasurements = 4;
 
 void TakePlaces::Run::add(int64_t frame, double shift) {
@@ -20,7 +20,7 @@ void TakePlaces::Run::add(int64_t frame, double shift) {
     count++;
 }
 
-/// 0 where nobody hears it: those samples stay as they were recorded.
+/// Returns the drift, or 0 if it is inaudible, so that the samples can stay as they were recorded.
 double TakePlaces::Run::drift() const {
     const double spread = squares - frames * frames / count;
     const double drift = spread > 0 ? (products - frames * shifts / count) / spread : 0;
@@ -35,7 +35,7 @@ double TakePlaces::Run::shiftAt(int64_t frame) const {
 void TakePlaces::note(int part, int64_t frame, double shift) {
     if (!_runs.empty() && _runs.back().part == part && std::abs(_runs.back().last - shift) < Jump)
         return _runs.back().add(frame, shift);
-    // A clock that only slipped, as they do in the beginning, says nothing.
+    // A run with only a few measurements is ignored: clocks slip like this at the beginning.
     int64_t start = frame;
     if (!_runs.empty() && _runs.back().part == part && _runs.back().count < FewMeasurements) {
         start = _runs.back().start;
@@ -47,7 +47,7 @@ void TakePlaces::note(int part, int64_t frame, double shift) {
 
 auto TakePlaces::stretches(int64_t length, const std::vector<int64_t> &joints) const -> std::vector<Stretch> {
     std::vector<Stretch> stretches;
-    int64_t start = 0, place = _begin; // of the part on the timeline
+    int64_t start = 0, place = _begin; // the position of the part on the timeline
     for (int part = 0; part <= int(joints.size()); part++) {
         const int64_t end = part < int(joints.size()) ? joints[size_t(part)] : length;
         const size_t first = stretches.size();
@@ -60,7 +60,7 @@ auto TakePlaces::stretches(int64_t length, const std::vector<int64_t> &joints) c
             const int64_t from = std::min(stretches.size() > first ? run.start : std::max(start, heard), end);
             stretches.push_back({from, end, std::llround(run.shiftAt(from)), run.drift()});
         }
-        if (stretches.size() == first) // nobody played, or it was too short
+        if (stretches.size() == first) // no tracks were heard, or for too short a time
             stretches.push_back({start, end, place - start});
         start = end;
         place = std::max(_begin, stretches.back().placeOf(end));
@@ -68,7 +68,7 @@ auto TakePlaces::stretches(int64_t length, const std::vector<int64_t> &joints) c
     return stretches;
 }
 
-/// As many frames as the timeline has for them. What can't be changed is better than nothing.
+/// Changes the length of the sound to match the timeline. If that fails, returns the sound as it is.
 static QMSoundData atItsSpeed(const QMSoundData &sound, double drift, QMProcessing *task) {
     if (drift == 0)
         return sound;

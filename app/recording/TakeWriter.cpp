@@ -16,7 +16,7 @@ TakeWriter::TakeWriter(std::shared_ptr<QMRecorderSource> source, int64_t kept, L
     _kept(int(_source->format().channels), kept),
     _thread([this] { run(); }) {}
 
-/// Whatever goes wrong ends a take, and no more than that.
+/// Runs the thread. An error ends the take, but nothing else.
 void TakeWriter::run() {
     const platform::CrashStack stack;
     _source->start();
@@ -40,7 +40,7 @@ void TakeWriter::obey(const Order &order) {
     _orders.push_back(order);
 }
 
-/// The one whose frame has come. While none comes at all, each has.
+/// Returns the next order that is due within these frames. While no frames arrive, every order is due.
 std::optional<TakeWriter::Order> TakeWriter::nextOrder(int64_t frames) {
     const std::lock_guard lock(_mutex);
     if (_orders.empty() || (frames > 0 && _orders.front().frame >= _position + frames))
@@ -81,7 +81,7 @@ void TakeWriter::follow(const Order &order) {
     noteLocation();
 }
 
-/// Puts frames where they belong.
+/// Writes frames into the take, or keeps them for the beginning of the next one.
 void TakeWriter::keep(const AudioBuffers &channels, int64_t frames) {
     if (frames == 0)
         return;
@@ -106,7 +106,7 @@ void TakeWriter::begin() {
     _isWaiting = _isPaused = false;
     _silence = 0;
     keepAtMost(_current->lead);
-    _shift = _kept.count() - _position; // with these frames, which it gets next
+    _shift = _kept.count() - _position; // the take gets the kept frames first
     _listener.began(_current->take);
     const platform::AudioBlock block(_source->format(), MostFrames);
     while (const int64_t frames = _kept.read(block.buffers(), block.frames()))
@@ -115,7 +115,7 @@ void TakeWriter::begin() {
     noteLocation();
 }
 
-/// No: the take has ended, because they can't be stored.
+/// Returns false if the frames can't be stored, which ends the take.
 bool TakeWriter::write(const AudioBuffers &channels, int64_t frames) {
     const platform::Result<> added = _current->take->append(channels, frames);
     if (!added)
@@ -123,7 +123,7 @@ bool TakeWriter::write(const AudioBuffers &channels, int64_t frames) {
     return bool(added);
 }
 
-/// What came before the take was asked for doesn't count.
+/// Ends the take after enough silence. Silence before the beginning of the take doesn't count.
 void TakeWriter::endAfterSilence(int64_t frames, float peak) {
     _silence = peak > _current->silentPeak ? 0 : _silence + frames;
     if (_current->silentFrames > 0 && _silence > _current->silentFrames)

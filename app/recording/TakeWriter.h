@@ -7,38 +7,38 @@
 #include <mutex>
 #include <thread>
 
-/// The recorder's thread: pulls a source from its start to its end, keeps the last seconds, and puts into
-/// takes what belongs there. Frames are counted as QMRecorderSource::frameAt does.
+/// The recorder's thread. It pulls audio from a source from start to end, keeps the last seconds, and writes
+/// the frames that belong to takes. Frames are counted as by QMRecorderSource::frameAt.
 class TakeWriter {
 public:
-    /// What is to be done at a frame, or as soon as that has passed.
+    /// An action for a frame. If the frame has already passed, the action is carried out at once.
     struct Order {
         enum What { Begin, Pause, GoOn, End } what;
         int64_t frame = 0;
-        // Of a take that begins:
+        // For Begin:
         std::shared_ptr<Take> take = {};
-        int64_t lead = 0;         ///< frames that come before that one
-        float startPeak = 0;      ///< above 0: it begins when a sample is higher than this,
-        float silentPeak = 0;     ///< and ends when none was for so many frames
-        int64_t silentFrames = 0; ///< 0: it never ends by itself
+        int64_t lead = 0;         ///< the number of frames that the take begins earlier
+        float startPeak = 0;      ///< if above 0, the take begins when a sample exceeds it
+        float silentPeak = 0;     ///< a sample above it ends a silence
+        int64_t silentFrames = 0; ///< the length of silence that ends the take; 0 for never
     };
-    /// What became of a take. Called by that thread.
+    /// Hears of takes. Called on the writer's thread.
     struct Listener {
         std::function<void(const std::shared_ptr<Take> &)> began;
         std::function<void(const std::shared_ptr<Take> &, const std::optional<platform::Error> &)> ended;
     };
 
-    /// Keeps so many frames from before a take.
+    /// Keeps up to `kept` frames for the beginning of a take.
     TakeWriter(std::shared_ptr<QMRecorderSource> source, int64_t kept, Listener listener);
 
-    /// Waits until the source has no more: a take that is still written has all of it then.
+    /// Waits until the source has ended. A take that is still being written is complete then.
     ~TakeWriter() { _thread.join(); }
 
-    // Any thread may call these.
+    // Can be called on any thread:
     void obey(const Order &order);
-    /// Frame of the take at a frame of the source; nothing while it doesn't grow.
+    /// Returns the frame of the take for a frame of the source, or nullopt while the take doesn't grow.
     std::optional<int64_t> locationOf(int64_t frame) const;
-    /// Frames come from the source.
+    /// Returns whether frames arrive from the source.
     bool isFed() const { return _isFed; }
 
 private:
@@ -59,18 +59,18 @@ private:
 
     const std::shared_ptr<QMRecorderSource> _source;
     const Listener _listener;
-    std::atomic<int64_t> _shift = None; ///< from frames of the source to those of the take
+    std::atomic<int64_t> _shift = None; ///< the difference between frames of the take and of the source
     std::atomic<bool> _isFed = false;
 
     std::mutex _mutex; ///< guards the orders
     std::deque<Order> _orders;
 
-    // The thread's own.
-    int64_t _position = 0;         ///< of the next frame
-    platform::FrameRing _kept;     ///< the last ones, while no take is written
-    std::optional<Order> _current; ///< by which a take is written, or waits for sound
+    // Used only by the thread:
+    int64_t _position = 0;         ///< the source's next frame
+    platform::FrameRing _kept;     ///< the latest frames, while no take is being written
+    std::optional<Order> _current; ///< the order for the take that is being written or waits for sound
     bool _isWaiting = false, _isPaused = false;
-    int64_t _silence = 0; ///< frames since it was loud
+    int64_t _silence = 0; ///< the number of frames since the last loud one
 
     std::thread _thread;
 };

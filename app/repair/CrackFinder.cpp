@@ -11,19 +11,20 @@
 
 using platform::Result;
 
-// A window of four steps moves on by one at a time. It holds a part of a click if it is much steeper than the
-// context on both sides of it, from which a guard parts it, as clicks ring on.
+// The search moves a window of four steps by one step at a time. The window has a part of a click if it is
+// much steeper than the sound on both sides. A guard separates that sound from the window, because clicks
+// ring on.
 
 static constexpr double StepSeconds = 0.001;
 static constexpr double GuardSeconds = 0.01;
 static constexpr double ContextSeconds = 0.02;
-static constexpr int64_t Window = 4;        ///< steps
-static constexpr int64_t AtOnce = 4096;     ///< steps for a core
-static constexpr float LeastChange = 1e-4F; ///< from frame to frame, that isn't silence
+static constexpr int64_t Window = 4;        ///< in steps
+static constexpr int64_t AtOnce = 4096;     ///< the steps for each core
+static constexpr float LeastChange = 1e-4F; ///< between two frames; smaller changes count as silence
 
 namespace {
 
-/// How steep a part of the sound is: the largest first and second differences of its samples.
+/// The steepness of a part of the sound: the largest first and second differences of its samples.
 struct Steepness {
     float first = 0, second = 0;
 };
@@ -46,11 +47,11 @@ public:
     }
 
     int64_t place(int64_t step) const { return _from + step * _step; }
-    /// Windows with all their context in the sound, and the two frames before it.
+    /// The range of windows for which the sound has enough context, including the two frames before.
     int64_t begin() const { return std::max<int64_t>(((around() + 1) * _step + 1 - _from) / _step, 0); }
     int64_t end() const { return (_data.length() - _from) / _step - Window - around() + 1; }
 
-    /// Whether the windows at some steps hold a part of a click.
+    /// Returns for each of these steps whether its window has a part of a click.
     std::vector<bool> test(int64_t first, int64_t count) const {
         std::vector<bool> found(size_t(count), false);
         const int64_t steps = count + Window + 2 * around();
@@ -64,7 +65,7 @@ public:
 private:
     int64_t around() const { return _context + _guard; }
 
-    /// Of each step. Two frames come before the first.
+    /// Returns the steepness of each step. `samples` begins two frames before the first step.
     std::vector<Steepness> steepness(const float *samples, int64_t steps) const {
         std::vector<Steepness> all;
         for (int64_t step = 0; step < steps; step++) {
@@ -100,9 +101,9 @@ private:
 
     const QMSoundData &_data;
     const int64_t _from;
-    const float _first, _second; ///< how much steeper a click is
-    int64_t _step;               ///< frames
-    int64_t _guard, _context;    ///< steps
+    const float _first, _second; ///< how much steeper than its context a click is
+    int64_t _step;               ///< in frames
+    int64_t _guard, _context;    ///< in steps
 };
 
 } // namespace

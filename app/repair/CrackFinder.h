@@ -8,8 +8,9 @@
 
 class QMProcessing;
 
-/// The next click from a place on: a few milliseconds, with some sound around them in which nothing is half
-/// as steep. At the ends of the sound there is too little around. With a sensitivity of 0 most clicks are
-/// found that one hears, with more also fainter ones, and what only sounds like them.
+/// Returns the next click from a position on. A click lasts a few milliseconds, and is at least twice as
+/// steep as the sound around it, of which there is too little near the ends of the sound. With a sensitivity
+/// of 0, most audible clicks are found. Higher ones also find fainter clicks, and sounds that only resemble
+/// clicks.
 platform::Result<std::optional<QMSoundSelection>> findCrack(const QMSoundData &data, int64_t from,
                                                             double sensitivity, QMProcessing &task);

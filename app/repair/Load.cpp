@@ -37,9 +37,9 @@ void loadRepair() {
     QMBatchActionManager::sharedInstance().registerAction<QMTrimSilence>();
 }
 
-/// Needs a desktop.
+/// Creates the palette, which needs a desktop.
 void loadRepairCentre() {
-    static auto *centre = new QMRepairCentre; // for as long as the program runs
+    static auto *centre = new QMRepairCentre; // exists as long as the program runs
     QMVelmoraApplication::sharedInstance().createMenuItem(
         platform::fourChars("tool"), QMRepairCentre::tr("Repair Centre"), "togglePalette:", centre);
 }

@@ -17,10 +17,11 @@ bool QMInterpolateAction::canChange(const QMTrack &track, const QMSoundSelection
 platform::Result<> QMInterpolateAction::apply(QMTrack &track, const QMSoundSelection &selected,
                                               QMProcessing &task) const {
     QMSoundSelection range = selected.within(track.sound()->length());
-    uint16_t repaired = QMSoundSelection::AllChannels; // of those in the range
+    uint16_t repaired = QMSoundSelection::AllChannels; // within the channels of the range
     const int type = settings().toMap()["type"].toInt();
     if (track.sound()->quality().channels() == 2 && (type == Left || type == Right)) {
-        range.setMask(range.mask() | uint16_t(type)); // so that what was selected still is afterwards
+        // Keeps both channels selected afterwards if they are now.
+        range.setMask(range.mask() | uint16_t(type));
         if (range.numberSelected(2) == 2)
             repaired = uint16_t(type);
     }

@@ -28,11 +28,11 @@
 using platform::Notifications;
 using Channels = QMInterpolateAction::Channels;
 
-static constexpr double Tick = 0.031; ///< seconds between two moves of the shuttle
+static constexpr double Tick = 0.031; ///< the seconds between two movements of the shuttle
 
 namespace {
 
-/// Springs back to its middle as soon as the user lets go.
+/// A slider that returns to its middle when the mouse button is released.
 class Shuttle : public QMDisplaySlider {
 protected:
     void mouseReleaseEvent(QMouseEvent *event) override {
@@ -81,7 +81,7 @@ const platform::CommandTable &QMRepairCentre::commands() const {
     return table;
 }
 
-/// Who opens it wants its keys.
+/// Opens or closes the palette. An open palette gets the focus, so that its keys work at once.
 void QMRepairCentre::toggle() {
     togglePalette();
     if (isVisible())
@@ -110,7 +110,7 @@ void QMRepairCentre::bindControls() {
             [this](int speed) { speed == 0 ? _shuttle.stop() : _shuttle.start(); });
 }
 
-// --- What it shows
+// --- Following the track
 
 std::shared_ptr<QMTrack> QMRepairCentre::track() const {
     return _document ? _document->currentTrack() : nullptr;
@@ -160,13 +160,14 @@ void QMRepairCentre::showSelection() {
     _view->centre(zoom());
 }
 
-/// Frames a point. The slider counts hundredths of their logarithm, and shows less of the sound to the right.
+/// Returns the zoom in frames per point. The slider's value is a logarithm in hundredths. Moving it to the
+/// right zooms in.
 double QMRepairCentre::zoom() const { return std::exp(-_zoom->value() / 100.0); }
 
 // --- Finding
 
-/// Behind what is selected. Where nothing lies there, since an effect has just changed all, from its
-/// beginning.
+/// Returns the position where the search begins: behind the selection. If the selection extends to the end,
+/// for instance after an effect on the whole sound, the search begins at its start.
 static int64_t searchStart(const QMSoundSelection &selected, const QMSound &sound) {
     const bool isClick = QMInterpolateAction::isShort(selected.length(), sound.quality().rate());
     return selected.end() < sound.length() || isClick ? selected.end() : selected.start();
@@ -210,7 +211,7 @@ void QMRepairCentre::togglePreview(Preview &preview) {
     preview.player ? stopPreview(preview) : startPreview(preview);
 }
 
-/// Half a second before and after what is selected, too.
+/// Plays the selection with half a second of the sound on both sides.
 void QMRepairCentre::startPreview(Preview &preview) {
     stopPreview(preview);
     const auto track = this->track();
@@ -281,7 +282,8 @@ void QMRepairCentre::chooseChannels(int channels) {
         _channels->setCurrentIndex(_channels->findData(channels));
 }
 
-/// Frames by which the shuttle moves at a time: many more for each bit that the knob is farther out.
+/// Returns the frames by which the shuttle moves the selection each time. They increase exponentially with
+/// the slider's distance from the middle.
 double QMRepairCentre::step() const {
     const double speed = _speed->value() / 100.0;
     return speed == 0 ? 0 : std::copysign(std::max(3 * zoom() * std::exp(5 * std::abs(speed)), 1.0), speed);

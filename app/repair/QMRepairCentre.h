@@ -19,8 +19,8 @@ namespace platform {
 struct Notice;
 }
 
-/// A palette to repair the clicks of the current track, one after the other: it finds the next one, shows it
-/// closely, plays it as it is and as it would be, and repairs it. All that has keys, too.
+/// A palette for repairing the clicks of the current track. It finds the next click, shows it closely, plays
+/// it before and after the repair, and repairs it. All of this also works with keys.
 class QMRepairCentre : public QMPaletteDelegate {
     Q_DECLARE_TR_FUNCTIONS(QMRepairCentre)
 public:
@@ -35,7 +35,7 @@ protected:
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
-    /// What lies around the selection, as it is or repaired.
+    /// A preview of the selection with the sound around it, either original or repaired.
     struct Preview {
         QPushButton *button;
         QString title;
@@ -48,7 +48,7 @@ private:
     void followDocument();
     void showTrack();
     void showSelection();
-    std::shared_ptr<QMTrack> track() const; ///< null: there is none
+    std::shared_ptr<QMTrack> track() const; ///< null if there is none
     bool canRepair() const;
 
     void findNext();
@@ -70,5 +70,5 @@ private:
     QPushButton *_find, *_interpolate;
     Preview _original, _repaired;
     QTimer _shuttle;
-    std::weak_ptr<void> _search; ///< lives as long as one is under way
+    std::weak_ptr<void> _search; ///< exists while a search is running
 };

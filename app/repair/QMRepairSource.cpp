@@ -20,7 +20,7 @@ void QMRepairSource::start() {
     _given = 0;
 }
 
-/// The first pull hears all, since what comes behind the gap is needed for it.
+/// The first call reads all of the sound, because the repair also needs the part after the gap.
 bool QMRepairSource::retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) {
     if (_sound.frames() == 0) {
         _sound = platform::AudioBlock(format(), _before + _frames + _after);

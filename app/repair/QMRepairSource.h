@@ -2,10 +2,11 @@
 
 #include "framework/sources/QMFloatTransformer.h"
 
-/// Delivers a short piece of sound with a part of it rebuilt from what lies around that, in some channels.
+/// Delivers a short piece of sound. A part of it is interpolated from the sound around, in some of the
+/// channels.
 class QMRepairSource : public QMFloatTransformer {
 public:
-    /// So many frames are rebuilt, behind those that setMargins() tells.
+    /// Repairs this many frames, which follow the first margin (see setMargins).
     explicit QMRepairSource(int64_t frames, uint16_t channels) : _frames(frames), _channels(channels) {}
 
     int64_t context(double rate) const override;
@@ -20,7 +21,7 @@ private:
     const uint16_t _channels;
     int64_t _before = 0;
     int64_t _after = 0;
-    platform::AudioBlock _sound; ///< repaired
+    platform::AudioBlock _sound; ///< after the repair
     int64_t _given = 0;
     bool _isTooShort = false;
 };

@@ -6,12 +6,12 @@
 #include <QPainter>
 #include <cmath>
 
-static constexpr float LeastPeak = 0.005F; ///< so that silence stays flat
-static constexpr float Height = 0.97F;     ///< of the loudest sample, in that of the view
+static constexpr float LeastPeak = 0.005F; ///< limits the magnification, so that silence looks flat
+static constexpr float Height = 0.97F;     ///< the height of the loudest sample, as a fraction of the view's
 
 QMRepairView::QMRepairView() {
     setFocusPolicy(Qt::NoFocus);
-    setPatient(true); // it shows little at a time
+    setPatient(true); // only few samples are visible at a time
 }
 
 void QMRepairView::centre(double zoom) {

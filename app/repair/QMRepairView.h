@@ -2,13 +2,13 @@
 
 #include "app/display/QMSoundView.h"
 
-/// The close surroundings of what is selected, as high as the view whatever their level. It says which level
-/// that is, since a faint click looks like a loud one.
+/// Shows the selection and the sound close to it. The loudest sample fills the view, whatever its level. The
+/// view also tells that level, because faint clicks look like loud ones.
 class QMRepairView : public QMSoundView {
 public:
     QMRepairView();
 
-    /// Shows the middle of what is selected, unless the user is selecting here.
+    /// Scrolls to the middle of the selection, unless the user is selecting in this view.
     void centre(double zoom);
 
     QSize sizeHint() const override { return {640, 180}; }

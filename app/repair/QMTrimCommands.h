@@ -2,7 +2,7 @@
 
 #include "app/document/QMDocumentCommands.h"
 
-/// Removes the silence around the current track.
+/// The command that removes silence at the ends of the current track.
 class QMTrimCommands : public QMDocumentCommands {
 public:
     using QMDocumentCommands::QMDocumentCommands;

@@ -29,15 +29,16 @@ QMSettingsDialog *QMTrimSilence::makeController() const {
 
 namespace {
 
-/// One end of a sound.
+/// The silence at one end of a sound.
 struct End {
-    int64_t kept = 0; ///< frames that are left of its silence
+    int64_t kept = 0; ///< the frames of silence that are left
     int64_t cut = 0;
 };
 
 } // namespace
 
-/// A little more than what is to be left stays, so that nothing begins abruptly.
+/// Measures the silence at one end. Slightly more than the setting is left, so that the sound doesn't begin
+/// abruptly.
 static Result<End> endOf(const QMSoundData &data, const QVariantMap &settings, bool atEnd,
                          QMProcessing &task) {
     constexpr float Nothing = 1e-8F;
@@ -63,7 +64,7 @@ Result<> QMTrimSilence::apply(QMTrack &track, const QMSoundSelection &, QMProces
     Result<End> end = endOf(data, map, true, steps);
     if (!start || !end)
         return platform::Error::cancelled();
-    // Of a track that is silent throughout, what both ends are to keep stays.
+    // If the whole track is silent, leaves what should remain at both ends.
     const int64_t most = std::max<int64_t>(data.length() - start->kept - end->kept, 0);
     end->cut = std::min(end->cut, most);
     start->cut = std::min(start->cut, most - end->cut);
@@ -76,7 +77,7 @@ Result<> QMTrimSilence::apply(QMTrack &track, const QMSoundSelection &, QMProces
             const QMTrackPiece nothing = {.data = QMSoundData(data.quality()), .seams = QMSeams::Hard};
             if (from == to)
                 return;
-            // All channels go, so nothing is copied that could fail.
+            // This can't fail, because no samples are copied when all channels are removed.
             [[maybe_unused]] const Result<> removed = track.replace({from, to}, nothing, title());
         };
         remove(data.length() - end->cut, data.length());

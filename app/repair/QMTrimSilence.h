@@ -6,10 +6,10 @@
 
 /// Removes the silence before and after a sound. Its settings are:
 ///
-///     QMTotal                              only digital silence counts, and not all below
-///     QMLevel                              in decibels
-///     QMTrimStart, QMTrimEnd               where it removes silence
-///     QMLeftoverStart, QMLeftoverEnd       and how many milliseconds it leaves there
+///     QMTotal                              removes only digital silence instead of all quiet sound
+///     QMLevel                              the highest level of silence, in decibels
+///     QMTrimStart, QMTrimEnd               the ends where silence is removed
+///     QMLeftoverStart, QMLeftoverEnd       the milliseconds of silence that are left there
 class QMTrimSilence : public QMKeyedBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMTrimSilence)
 public:
@@ -20,7 +20,7 @@ public:
     double approximateDuration() const override { return 0.8; }
 
 protected:
-    /// Works on the whole track, whatever is selected.
+    /// Trims the whole track, even if only a part is selected.
     platform::Result<> apply(QMTrack &track, const QMSoundSelection &selected,
                              QMProcessing &task) const override;
 };

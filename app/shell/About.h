@@ -2,5 +2,5 @@
 
 class QWidget;
 
-/// Tells the program's version, and the libraries in it with their licenses. Doesn't wait.
+/// Shows the program's version, and the libraries in it with their licenses. Returns at once.
 void showAbout(QWidget *window);

@@ -2,8 +2,8 @@
 
 #include <QTranslator>
 
-/// The texts of a language. What stands for a text, as "alac" does, needs one entry among the "keys",
-/// whoever asks for it.
+/// The texts of a language. A key that stands for a text, such as "alac", has a single entry in the context
+/// "keys", which serves all other contexts.
 class Catalogue : public QTranslator {
 public:
     using QTranslator::QTranslator;
@@ -11,5 +11,5 @@ public:
                       int number) const override;
 };
 
-/// Shows the texts of the user's language from now on, and the English ones where it has none.
+/// Shows texts in the user's language from now on, and in English where that has no translation.
 void installCatalogues();

@@ -146,7 +146,8 @@ static Result<> resultOf(const std::function<Result<>()> &writing) {
     }
 }
 
-/// All that holds the document leaves the worker's thread: it must not end there.
+/// Runs `writing` on a worker. What keeps the document alive is released on the main thread, because a
+/// document must not be deleted on a worker.
 static void inBackground(const Document::Writing &writing,
                          const std::function<void(const Result<> &)> &finish) {
     platform::async([writing = writing, finish = finish]() mutable {
@@ -194,13 +195,13 @@ void Document::finishSave(const QString &path, SaveKind kind, const Result<> &wr
         setSaved(_written);
         noteRecentFile(_path);
     } else if (written && path == _path) {
-        _file = file; // a copy in the place of the document's own file
+        _file = file; // the copy has replaced the document's own file
     }
     for (const platform::Job &job : std::exchange(_whenSaved, {}))
         whenSaved(job);
 }
 
-/// What the menu calls that for such a document. It ends with dots.
+/// Returns the title that the menu shows for the command with such a document. It ends with dots.
 static QString entryTitle(Document &document, Document::SaveKind kind) {
     const bool isCopy = kind == Document::SaveKind::SaveTo;
     platform::CommandItem item = {.command = isCopy ? "saveDocumentTo:" : "saveDocumentAs:",
@@ -210,7 +211,7 @@ static QString entryTitle(Document &document, Document::SaveKind kind) {
     return item.title;
 }
 
-/// The disk may be full, or the folder somebody else's.
+/// Offers to save elsewhere, since the disk may be full or the folder read-only.
 void Document::offerAnotherPlace(const QString &path, SaveKind kind, const platform::Error &error,
                                  const Answer &saved) {
     const auto answered = [self = shared_from_this(), kind, saved](QMErrorPresenter::Answer answer) {
@@ -271,7 +272,7 @@ void Document::askToLeave(const Answer &mayLeave) {
 }
 
 void Document::decideToLeave() {
-    if (_leaving.empty()) // it has been answered during a save
+    if (_leaving.empty()) // a save has answered it meanwhile
         return;
     if (isExporting()) {
         _whenExported.push_back([self = shared_from_this()] { self->decideToLeave(); });
@@ -284,7 +285,7 @@ void Document::decideToLeave() {
     if (_window)
         showWindow();
     const auto decideAgain = [self = shared_from_this()](bool saved) {
-        if (saved) // but the user may have gone on meanwhile
+        if (saved) // asks again, because there may be new changes
             self->whenSaved([self] { self->decideToLeave(); });
         else
             self->answerToLeave(false);
@@ -327,7 +328,7 @@ void Document::close() {
     if (_window) {
         _window->removeEventFilter(this);
         _window->hide();
-        _window->deleteLater(); // it may be what asked for this
+        _window->deleteLater(); // deleted later, because the call may come from the window itself
         _window = nullptr;
     }
     Documents::shared().remove(self);

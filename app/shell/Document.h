@@ -21,11 +21,11 @@ namespace platform {
 class Undo;
 }
 
-/// What the user opens, changes, saves and closes, in a window of its own. It does the commands that all
-/// documents share: undo and redo, save, save as, save a copy. The main thread's.
+/// Something that the user opens, changes, saves and closes, in a window of its own. It has the commands that
+/// all documents share: undo and redo, save, save as, save a copy. Use it on the main thread.
 ///
-/// The list of open documents (Documents.h) holds it until it closes, and whoever works for it longer holds
-/// it too.
+/// The list of open documents (Documents.h) owns it until it closes. Work that takes longer has to own it,
+/// too.
 class Document : public QObject,
                  public platform::CommandTarget,
                  public std::enable_shared_from_this<Document> {
@@ -36,25 +36,28 @@ public:
     explicit Document(const std::shared_ptr<platform::Undo> &undo);
     ~Document() override;
 
-    /// The file that holds it, as it is now: what other programs do to it later is noticed before it is
-    /// overwritten. So this comes before the file is read. Empty: there is none any more, only its name.
+    /// Sets the file that holds the document, and remembers its current state, so that a change by another
+    /// program is noticed before a save overwrites it. Therefore, call this before reading the file. An empty
+    /// path means that the document has only a name, but no file any more.
     void setPath(const QString &path);
     QString path() const { return _path; }
     const FileState &file() const { return _file; }
 
-    /// The file's name; without a file the name that it was given, else "Untitled" with a number.
+    /// Returns the file's name or, without a file, the name that the document was given, or else "Untitled"
+    /// with a number.
     QString displayName() const;
-    /// The same for QWidget::setWindowTitle, which would take a "[*]" in it for the mark of changes.
+    /// Returns the same for QWidget::setWindowTitle, which would otherwise replace "[*]" in it by the mark
+    /// for unsaved changes.
     QString windowTitle() const;
-    void setName(const QString &name); ///< empty: it keeps the one it has
+    void setName(const QString &name); ///< an empty name changes nothing
 
-    /// Null before it was shown, and after it was closed.
+    /// Returns null before the document was shown, and after it was closed.
     QWidget *window() const;
     /// Makes the window if there is none yet, and brings it to the front.
     void showWindow();
 
-    /// Where it is among its changes: equal again when undo leads back. Remembered when a save begins, so
-    /// that what the user does meanwhile counts as not saved.
+    /// Identifies a state of the document. Undo leads back to an equal one. A save remembers the state with
+    /// which it begins, so that changes made meanwhile count as unsaved.
     struct State {
         int64_t undoable = 0;
         int64_t others = 0;
@@ -63,81 +66,83 @@ public:
     State state() const;
     void setSaved(const State &state);
     virtual bool isEdited() const;
-    /// It is new, and nobody has begun to work with it.
+    /// Returns whether the document is new, and nobody has begun to work with it.
     virtual bool isUntouched() const { return false; }
-    /// Nothing gets lost when it closes.
+    /// Returns whether the document can be closed without losing anything.
     bool isWholeInFile() const { return !isEdited() && missingInFile().isEmpty(); }
-    /// A change that can't be undone.
+    /// Notes a change that can't be undone.
     void noteChange();
 
     enum class SaveKind {
         Save,   ///< in its file
-        SaveAs, ///< in another one, which is its file from then on
+        SaveAs, ///< in another file, which then becomes the document's file
         SaveTo, ///< a copy
     };
-    /// Writes in the background, after a save that still runs, and tells the user what went wrong.
+    /// Saves in the background, after a save that is still running. Tells the user if it fails.
     void save(const QString &path, SaveKind kind, const Answer &saved = {});
     bool isSaving() const { return _isSaving; }
 
-    /// What writes something on a worker while the user goes on.
+    /// Writes something on a worker while the user goes on working.
     using Writing = std::function<platform::Result<>()>;
-    /// Makes something else of the document than its file, side by side with saves and others of the kind.
-    /// The user hears what went wrong.
+    /// Writes something other than the document's file, such as an export, side by side with saves and other
+    /// exports. Tells the user if it fails.
     void exportWith(const Writing &writing);
     bool isExporting() const { return _exports > 0; }
 
-    /// Asks whether to save what is not saved. Yes: it is, or the user doesn't want it. Waits for running
-    /// saves and exports.
+    /// Asks whether to save unsaved changes, after running saves and exports have finished. Answers true if
+    /// everything is saved, or the user doesn't want to save it.
     void askToLeave(const Answer &mayLeave);
-    /// The same, and then closes it.
+    /// Asks the same, and closes the document if the answer is true.
     void askToClose(const Answer &closed = {});
-    /// At once.
+    /// Closes the document at once.
     virtual void close();
 
-    /// What effects and palettes work on while it is in front, and what plays it. Null: there is none.
+    /// Effects and palettes work on this track, and the player plays it, while the document is in front. Both
+    /// may be null.
     virtual std::shared_ptr<QMTrack> currentTrack() const { return nullptr; }
     virtual std::shared_ptr<QMPlayer> player() const { return nullptr; }
 
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
 
-    /// Asks when the user closes the window.
+    /// Asks whether to save when the user closes the window.
     bool eventFilter(QObject *window, QEvent *event) override;
 
 Q_SIGNALS:
     void nameChanged();
-    void editedChanged(); ///< or may have
+    void editedChanged(); ///< emitted when isEdited() may have changed
     void closed();
 
 protected:
-    /// A window that goes on at this document as its next target.
+    /// Makes the document's window, whose next command target must be the document.
     virtual QWidget *makeWindow() = 0;
 
-    /// What writes the document as it is now.
+    /// Returns the function that writes the document in its current state.
     virtual Writing writing(const QString &path, SaveKind kind) = 0;
-    /// For a writing that first waits for something: called on the main thread, it says that the document is
-    /// written as it is at that moment.
+    /// Called on the main thread by a Writing that had to wait: the file will have the document's state at
+    /// this moment, instead of the one at the beginning of the save.
     void noteWritten() { _written = state(); }
 
-    /// What has to come to its end before the user can decide whether to save, such as a recording. No: it is
-    /// to go on, and the document stays open.
+    /// Finishes work such as a recording, before the user is asked whether to save. Answers false if the work
+    /// should go on, so that the document stays open.
     virtual void finishWork(const Answer &finished) { finished(true); }
-    /// Asks before a save in the document's own file whether its format will do.
+    /// Asks whether the format of the document's own file will do, before saving in it.
     virtual void askToWrite(const Answer &mayWrite) { mayWrite(true); }
-    /// Tells the user how little its file holds, though it is saved. Empty: the file holds all of it.
+    /// Returns a text for the user about what the file lacks although the document is saved, or an empty text
+    /// if the file has everything.
     virtual QString missingInFile() const { return {}; }
-    /// Lets the user choose where, and proposes a format that holds all of it.
+    /// Lets the user choose a place, and proposes a format that keeps everything.
     virtual void saveWholeWhereChosen(const Answer &saved) { saveWhereChosen(SaveKind::SaveAs, saved); }
-    /// Lets the user choose where, and saves there.
+    /// Lets the user choose a place, and saves there.
     virtual void saveWhereChosen(SaveKind kind, const Answer &saved);
-    /// What the next one offers. None: any name will do.
+    /// Returns the kinds of files that askForPath offers. If there are none, any name will do.
     virtual QList<FileKind> fileKinds(SaveKind) const { return {}; }
-    /// Lets the user choose where. An empty path: the user cancelled.
+    /// Lets the user choose a place. The path is empty if the user cancelled.
     virtual void askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen);
-    /// Saves in another way than writing() says. It is asked for when the save begins.
+    /// Saves in another way than writing() does. `writing` is called when the save begins.
     void save(const QString &path, SaveKind kind, const std::function<Writing()> &writing,
               const Answer &saved);
-    /// Answers who waits for askToLeave, if anybody does.
+    /// Answers all pending calls of askToLeave.
     void answerToLeave(bool mayLeave);
 
 private:
@@ -164,10 +169,10 @@ private:
     QPointer<QWidget> _window;
     int64_t _otherChanges = 0;
     State _saved;
-    State _written; ///< by the save that runs
+    State _written; ///< the state that the running save writes
     bool _isSaving = false;
     std::vector<platform::Job> _whenSaved;
-    int _exports = 0; ///< that are at work
+    int _exports = 0; ///< how many exports are running
     std::vector<platform::Job> _whenExported;
-    std::vector<Answer> _leaving; ///< who waits for the answer to the question that is open
+    std::vector<Answer> _leaving; ///< pending calls of askToLeave
 };

@@ -21,7 +21,7 @@ Documents &Documents::shared() {
 
 Documents::Documents() { connect(qApp, &QApplication::focusWindowChanged, this, &Documents::followCurrent); }
 
-/// "Untitled", "Untitled 2", …: the first that no document has.
+/// Returns "Untitled", "Untitled 2" and so on: the first name that no document has.
 static QString freeName(const QString &untitled, const std::vector<std::shared_ptr<Document>> &documents) {
     QString name = untitled;
     const auto isTaken = [&](const auto &document) { return document->displayName() == name; };
@@ -72,13 +72,14 @@ void Documents::addOpener(const Opener &opener, const QString &extension) {
 }
 
 struct Documents::Opening {
-    QStringList named; ///< by the user, who wants to know if one can't be opened
+    QStringList named; ///< the files that the user named, and whose failures are therefore reported
     QStringList files;
     QStringList refused;
-    bool found = false; ///< something that could be opened
+    bool found = false; ///< whether any file could be opened
 };
 
-/// In the order in which file managers show them. Each once, whatever links lead there.
+/// Returns all files in a folder, in the order of file managers. A file that is reached through several links
+/// is listed once.
 static QStringList filesIn(const QString &folder) {
     QStringList files;
     QDirIterator entries(folder, QDir::Files, QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
@@ -128,7 +129,7 @@ static void tellRefused(const QStringList &paths) {
     QMErrorPresenter::showMessage(Documents::tr("“%1” can't be opened.").arg(names[0]), reason);
 }
 
-/// One at a time, so that the windows stay alive while hundreds open.
+/// Opens one file in each event, so that windows respond while hundreds are opened.
 void Documents::openNext(const std::shared_ptr<Opening> &opening) {
     if (opening->files.isEmpty()) {
         tellRefused(opening->found ? opening->refused : opening->named);
@@ -149,7 +150,7 @@ void Documents::openNext(const std::shared_ptr<Opening> &opening) {
 bool Documents::openFile(const QString &path) {
     const FileState file = FileState::of(path);
     const QFileInfo info(path);
-    if (!file.exists() || (info.exists() && !info.isFile())) // a pipe would wait for somebody
+    if (!file.exists() || (info.exists() && !info.isFile())) // reading a pipe would wait for another program
         return false;
     for (const auto &document : _documents) {
         if (document->path() != path && !document->file().isSameFile(file))
@@ -173,7 +174,7 @@ void Documents::closeUntouched() {
             document->close();
 }
 
-/// What the user has decided about each, until it changes again.
+/// Remembers the document's state for which the user has answered. After a change, the question comes again.
 struct Documents::Leaving {
     std::map<std::shared_ptr<Document>, Document::State> decided;
     std::function<void(bool)> closed;

@@ -10,38 +10,39 @@
 
 class Document;
 
-/// The open documents, and how files become documents. The main thread's.
+/// The open documents, and the ways to open files. Use it on the main thread.
 class Documents : public QObject {
     Q_OBJECT
 public:
     static Documents &shared();
 
-    /// One without a file or name becomes "Untitled", or what its kind is called while it has none.
+    /// Adds a document. If it has neither a file nor a name, it gets the `untitled` one, with a number if
+    /// necessary.
     void add(const std::shared_ptr<Document> &document, const QString &untitled = tr("Untitled"));
-    void remove(const std::shared_ptr<Document> &document); ///< by the document, when it closes
+    void remove(const std::shared_ptr<Document> &document); ///< called by the document when it closes
     const std::vector<std::shared_ptr<Document>> &all() const { return _documents; }
-    /// The one whose window the user works in. Null: there is none.
+    /// Returns the document whose window the user works in, or null.
     std::shared_ptr<Document> current() const;
 
-    /// A feature that has documents says which files are its own: for others its function answers null. What
-    /// it answers may still be reading. The first feature that knows a file has it.
+    /// Opens a file as a document, which may still be reading it, or returns null if the feature doesn't know
+    /// such files. Each feature with documents adds an opener. The first one that knows a file opens it.
     using Opener = std::function<std::shared_ptr<Document>(const QString &path)>;
-    /// The window in which the user chooses files lists those with that extension, too.
+    /// The dialog for opening files also lists those with this extension.
     void addOpener(const Opener &opener, const QString &extension = {});
-    const QStringList &extensions() const { return _extensions; } ///< without those of sounds
+    const QStringList &extensions() const { return _extensions; } ///< without the extensions of sound files
 
-    /// What the user gets who wants a new document. Until a feature sets it there is no such thing.
+    /// Opens a new document. Until a feature sets it, there are no new documents.
     using Maker = std::function<void()>;
     void setMaker(const Maker &maker) { _maker = maker; }
     const Maker &maker() const { return _maker; }
 
-    /// Files, and folders with all the files in them that somebody knows. One that is open already comes to
-    /// the front. Folders are searched in the background, and the user is told what can't be opened.
+    /// Opens files, and all files in folders that some feature knows. A document that is already open comes
+    /// to the front. Folders are searched in the background. Tells the user which files can't be opened.
     void open(const QStringList &paths);
 
-    /// Closes new documents that nobody has begun to work with, since the user wanted something else.
+    /// Closes new documents that nobody has begun to work with, because the user has opened something else.
     void closeUntouched();
-    /// Asks every document, and closes them all unless one is to stay open.
+    /// Asks about each document, and closes all of them unless the user wants to keep one open.
     void closeAll(const std::function<void(bool)> &closed);
 
 Q_SIGNALS:
@@ -59,8 +60,8 @@ private:
     void followCurrent();
 
     std::vector<std::shared_ptr<Document>> _documents;
-    std::weak_ptr<Document> _current; ///< when currentChanged was last emitted
-    /// Without windows the editor would end while documents are still being read.
+    std::weak_ptr<Document> _current; ///< the current document when currentChanged was last emitted
+    /// Keeps the editor running while documents without a window are still being read.
     std::optional<QEventLoopLocker> _running;
     std::vector<Opener> _openers;
     QStringList _extensions;

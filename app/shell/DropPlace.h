@@ -6,14 +6,14 @@ class QPainter;
 class QRect;
 class QWidget;
 
-/// A place where files are dropped, as it looks in every window: an arrow in a dashed frame, with one or two
-/// lines below.
+/// Draws the place for dropping files that windows have: an arrow in a dashed frame, with one or two lines of
+/// text below.
 struct DropPlace {
-    static constexpr int LeastHeight = 110; ///< points
+    static constexpr int LeastHeight = 110; ///< in points
 
     QString text, explanation = {};
     bool hasFocus = false;
-    bool isHovered = false; ///< with files
+    bool isHovered = false; ///< whether files are being dragged over it
 
     void paint(QPainter &painter, const QWidget &view, const QRect &place) const;
 };

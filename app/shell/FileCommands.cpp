@@ -51,7 +51,7 @@ QFileDialog *soundsDialog(QWidget *window, const QString &title) {
     return dialog;
 }
 
-/// Beside sounds, it lists what else becomes a document.
+/// Offers sounds, and all other files that can be opened as a document.
 void FileCommands::openDocument() {
     QFileDialog *dialog = soundsDialog(platform::frontWindow(), QFileDialog::tr("Open"));
     const QStringList all =

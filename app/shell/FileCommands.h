@@ -7,14 +7,14 @@
 class QFileDialog;
 class QWidget;
 
-/// What a file dialog offers for these extensions. Files of old systems have them in capitals, and some
-/// desktops' dialogs tell the two apart.
+/// Returns the filter of a file dialog for these extensions. It also has them in capitals, as on files of old
+/// systems, since some desktops' dialogs distinguish the two.
 QString nameFilter(const QString &title, const QStringList &extensions);
 
-/// A dialog for existing files that are sounds, or any, which goes when it is closed.
+/// Returns a dialog for choosing existing sound files, or any others. It deletes itself when it is closed.
 QFileDialog *soundsDialog(QWidget *window, const QString &title);
 
-/// New, Open and Open Recent: commands of the application.
+/// The application's commands New, Open and Open Recent.
 class FileCommands : public platform::CommandTarget {
 public:
     static FileCommands &shared();

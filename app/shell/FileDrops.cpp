@@ -27,7 +27,7 @@ public:
         const QStringList paths = localFiles(drop->mimeData()->urls());
         if (paths.isEmpty())
             return false;
-        // The files stay where they are, whatever the file manager would like.
+        // Leaves the files where they are, even if the file manager proposes to move them.
         drop->setDropAction(Qt::CopyAction);
         drop->accept();
         if (event->type() == QEvent::Drop)

@@ -6,8 +6,8 @@
 class QUrl;
 class QWidget;
 
-/// Files that are dropped on the window open as documents, wherever no view of it takes them itself.
+/// Makes a window open the files that are dropped on it, except where one of its views accepts them itself.
 void openDroppedFiles(QWidget *window);
 
-/// The paths of those that lie on this machine.
+/// Returns the paths of the URLs that are local files.
 QStringList localFiles(const QList<QUrl> &urls);

@@ -11,5 +11,6 @@ struct FileKind {
     QString suffix; ///< "pdf"
 };
 
-/// Offers them in a panel for a new file, the first one at first. Its name gets the kind's suffix.
+/// Offers these kinds in a dialog for a new file, and proposes the first one. The file's name gets the suffix
+/// of the chosen kind.
 void offerKinds(QFileDialog &panel, const QString &name, const QList<FileKind> &kinds);

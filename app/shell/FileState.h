@@ -3,11 +3,11 @@
 #include <QString>
 #include <utility>
 
-/// Which file a path leads to, and what was written there last. Differs as soon as another program has
-/// changed or replaced the file.
+/// Identifies a file and its last change. Two states differ if another program has changed or replaced the
+/// file in between.
 struct FileState {
     quint64 device = 0;
-    quint64 file = 0; ///< 0: there is none
+    quint64 file = 0; ///< 0 if there is no file
     qint64 size = 0;
     qint64 nanoseconds = 0;
 

@@ -10,7 +10,7 @@
 static constexpr int MostMilliseconds = 5000;
 static constexpr const char *TokenVariable = "XDG_ACTIVATION_TOKEN";
 
-/// In a folder that nobody else may enter.
+/// Returns the socket's path, in a folder that only the user can access.
 static QString socketPath() {
     QString screen = qEnvironmentVariable("WAYLAND_DISPLAY", qEnvironmentVariable("DISPLAY"));
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/velmora-pro" +
@@ -18,10 +18,10 @@ static QString socketPath() {
 }
 
 FirstStart::FirstStart() : _lock(socketPath() + ".lock") {
-    _lock.setStaleLockTime(0); // it holds as long as its process lives
+    _lock.setStaleLockTime(0); // the lock is valid as long as its process lives
     if (!_lock.tryLock())
         return;
-    QLocalServer::removeServer(socketPath()); // a crashed one leaves its socket
+    QLocalServer::removeServer(socketPath()); // left behind by an editor that crashed
     _server.setSocketOptions(QLocalServer::UserAccessOption);
     if (!_server.listen(socketPath()))
         qCWarning(platform::logger) << "Later starts can't reach this one:" << _server.errorString();
@@ -41,7 +41,7 @@ void FirstStart::receive() {
             return;
         socket->write("ok");
         socket->flush();
-        // By this the desktop lets a window come to the front.
+        // With this token, the desktop allows a window to come to the front.
         qputenv(TokenVariable, token);
         Q_EMIT came(paths);
     });

@@ -3,17 +3,18 @@
 #include <QLocalServer>
 #include <QLockFile>
 
-/// One editor runs for each user and screen: a later start of the program has it open the files, and ends.
+/// Makes sure that only one editor runs for each user and screen. A program that is started later passes its
+/// files to the running editor, and ends.
 class FirstStart : public QObject {
     Q_OBJECT
 public:
     FirstStart();
 
-    /// No: an editor runs already.
+    /// Returns false if an editor is already running.
     bool isThis() const { return _lock.isLocked(); }
 
-    /// From a later start: has the editor that runs open files, or come to the front if there are none. No:
-    /// it doesn't answer.
+    /// Called by a later start: has the running editor open the files, or come to the front if there are
+    /// none. Returns false if that editor doesn't answer.
     static bool handOver(const QStringList &paths);
 
 Q_SIGNALS:

@@ -16,16 +16,17 @@ static constexpr quint32 HelpItems = fourChars("help");
 struct MainMenu::Entry {
     enum Doer {
         FirstOnTheRoad,
-        Application, ///< alone, since others know a command of that name, too
+        Application, ///< only the application, because other targets have a command of the same name
     };
 
-    QString title = {}; ///< none: a separator
+    QString title = {}; ///< empty for a separator
     QString command = {};
-    QString keys = {}; ///< two as "Ctrl++; Ctrl+=". The sound window takes one in brackets itself
-    int tag = 0;       ///< tells a target what is meant, or is that of the submenu
+    /// Several as "Ctrl++; Ctrl+=". Keys in brackets are only shown: the sound window handles them itself.
+    QString keys = {};
+    int tag = 0; ///< tells the command target which entry was chosen, or is the submenu's tag
     Doer doer = FirstOnTheRoad;
     std::vector<Entry> submenu = {};
-    quint32 place = 0; ///< where the entries of features go that ask for this place
+    quint32 place = 0; ///< marks the place for entries that features add with this code
 };
 
 void MainMenu::addMenus() {
@@ -241,7 +242,7 @@ void MainMenu::addCommand(QMenu *menu, const Entry &entry) {
         action->setShortcuts(QKeySequence::listFromString(entry.keys));
 }
 
-/// Entries that the settings add to the Help menu. The tag tells additionalHelp: which one it is.
+/// Adds entries from the settings to the Help menu. Their tag tells additionalHelp: which one was chosen.
 void MainMenu::addHelpItems() {
     const QVariantList titles = platform::UserDefaults::standard().value("QMAdditionalHelpItems").toList();
     QMenu *help = menuForTag(Help);

@@ -12,7 +12,7 @@ namespace platform {
 class CommandTarget;
 }
 
-/// The menus of the editor. There is one of each, and every document window shows it.
+/// The editor's menus. They exist once, and every document window shows them.
 class MainMenu {
     Q_DECLARE_TR_FUNCTIONS(MainMenu)
 public:
@@ -28,7 +28,7 @@ public:
         Tools = 9,
         Playback = 11,
         Help = 12,
-        OpenRecent = 13, ///< in File
+        OpenRecent = 13, ///< a submenu of File
     };
 
     explicit MainMenu(platform::CommandTarget *application);
@@ -36,12 +36,13 @@ public:
     void showIn(QMenuBar *bar) const;
     QMenu *menuForTag(Tag tag) const { return _menus.value(tag); }
 
-    /// The entry that asks for a command. Null: it is in no menu.
+    /// Returns the entry with a command, or null if no menu has it.
     QAction *entryOf(const QString &command) const;
-    /// What that calls its key. Empty: it has none.
+    /// Returns the name of that entry's key, or an empty text if it has none.
     QString keyOf(const QString &command) const;
 
-    /// See QMEditor. An entry for a place that is in no menu is in none.
+    /// Adds an entry, as QMEditor::createMenuItem describes. If no menu has the place, the entry isn't in any
+    /// menu.
     QAction *createMenuItem(quint32 place, const QString &title, const QString &command,
                             platform::CommandTarget *target);
 
@@ -56,5 +57,6 @@ private:
     platform::CommandTarget *const _application;
     std::vector<std::unique_ptr<QMenu>> _bar;
     QHash<int, QMenu *> _menus;
-    QHash<quint32, QAction *> _places; ///< entries that are never seen: new ones go in front of them
+    /// Invisible entries that mark places: new entries go in front of them.
+    QHash<quint32, QAction *> _places;
 };

@@ -10,7 +10,7 @@ OpenBehind::~OpenBehind() { --wanted; }
 bool OpenBehind::isWanted() { return wanted > 0; }
 
 void OpenBehind::show(QWidget &window) {
-    window.setAttribute(Qt::WA_ShowWithoutActivating); // until it comes to the front
+    window.setAttribute(Qt::WA_ShowWithoutActivating); // until the window comes to the front
     window.show();
     window.lower();
 }

@@ -2,8 +2,8 @@
 
 class QWidget;
 
-/// While there is one, documents open their windows behind all others, and leave the keys where they are: the
-/// user does something else just now. The main thread's.
+/// While an object of this class exists, documents open their windows behind all others and without taking
+/// the keyboard focus, because the user is busy elsewhere. Use it on the main thread.
 class OpenBehind {
 public:
     OpenBehind();

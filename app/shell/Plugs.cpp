@@ -2,14 +2,14 @@
 
 #include "app/shell/Bundles.h"
 
-// Features are named, not included: each has its function in its Load.cpp.
+// Features are declared here instead of including their headers. Each has a function in its Load.cpp.
 #define LOAD(feature)                                                                                        \
     {                                                                                                        \
         void feature();                                                                                      \
         feature();                                                                                           \
     }
 
-/// In the order in which their entries stand in the menus.
+/// Loads the features in the order in which their entries appear in the menus.
 void loadPlugs() {
     LOAD(loadFormats)
     LOAD(loadDocument)

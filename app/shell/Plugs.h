@@ -1,5 +1,5 @@
 #pragma once
 
-/// Makes the editor's features known, then its codec bundles. Deleting a feature's folder and its line in
-/// Plugs.cpp leaves an editor without it.
+/// Loads the editor's features, and then its codec bundles. To build an editor without a feature, delete its
+/// folder and its line in Plugs.cpp.
 void loadPlugs();

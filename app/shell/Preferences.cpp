@@ -63,7 +63,7 @@ void importOldPrefs(UserDefaults &defaults, const UserDefaults &earlier) {
 void setupDefaults(UserDefaults &defaults) {
     if (defaults.boolean("QMTrashPrefs")) {
         qCInfo(platform::logger) << "Trash preferences";
-        (void)defaults.clear(); // a failure is logged there, and the next start tries again
+        (void)defaults.clear(); // a failure is logged, and the next start tries again
         defaults.setValue(VersionKey, Version);
     }
     registerDefaultSettings(defaults);

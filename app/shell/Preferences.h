@@ -4,9 +4,9 @@ namespace platform {
 class UserDefaults;
 }
 
-/// Takes over the settings of the earlier edition, once. Comes before setupDefaults, since only what the user
-/// has set counts as there already.
+/// Takes over the settings of the earlier edition, once. Call it before setupDefaults, because settings with
+/// a value are left alone, and only those of the user should count.
 void importOldPrefs(platform::UserDefaults &defaults, const platform::UserDefaults &earlier);
 
-/// Forgets all settings if "QMTrashPrefs" asks for that, and registers what holds where nothing is set.
+/// Deletes all settings if "QMTrashPrefs" demands it, and registers the defaults.
 void setupDefaults(platform::UserDefaults &defaults);

@@ -33,11 +33,12 @@ QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &QMPaletteDelegate::stayAboveFront);
 }
 
-/// On Wayland, and without a screen, each window that appears has the focus.
+/// Returns whether a window can appear without getting the focus. On Wayland, and without a screen, it can't.
 static bool canAppearQuietly() { return QGuiApplication::platformName() == "xcb"; }
 
-/// Some desktops on Wayland take a window that belongs to another for its dialog: who clicks on the document
-/// gets the palette, and the document stays behind others. There palettes are windows by themselves.
+/// Some desktops on Wayland treat a window that belongs to another one as its dialog. A click on the document
+/// then activates the palette, and the document stays behind other windows. On such desktops, palettes don't
+/// belong to a window.
 static bool standsAlone = false;
 static constexpr std::chrono::milliseconds UntilFocused(100);
 
@@ -55,19 +56,20 @@ void QMPaletteDelegate::leaveOwner() {
     show();
 }
 
-/// Desktops keep a window above the one that it belongs to, and look at that when it appears. Nothing here
-/// may ask for the focus: while two documents open, each would take it from the other again and again.
+/// Makes the palette belong to the window in front, since desktops keep it above that one. They only look at
+/// this when the palette appears, so it has to be shown anew. It must not ask for the focus: while two
+/// documents open, each would take the focus from the other again and again.
 void QMPaletteDelegate::stayAboveFront() {
     QWidget *front = platform::frontWindow();
     if (!isVisible() || isActiveWindow() || !front || front == _owner || standsAlone)
         return;
-    // There a window that appears comes to the middle and has the keyboard, so it does that as rarely as it
-    // can.
+    // On Wayland, a window that appears is centred and gets the focus, so the palette reappears as rarely as
+    // possible.
     if (!canAppearQuietly() && _owner && _owner->isVisible())
         return;
     const QRect place = geometry();
     hide();
-    destroy(); // some put a window that comes back a title bar higher each time, but not a new one
+    destroy(); // some desktops move a window up by a title bar each time it reappears, but not a new one
     setGeometry(place);
     show();
 }
@@ -77,8 +79,8 @@ static bool isControl(const QWidget &widget) {
            qobject_cast<const QComboBox *>(&widget) || widget.testAttribute(Qt::WA_InputMethodEnabled);
 }
 
-/// What palettes should leave in sight, with its worth: other palettes, and the document, above all its
-/// buttons and fields, and then what doesn't scroll.
+/// Returns the areas that palettes should leave visible, with their weights: other palettes, and the
+/// document. In the document, buttons and fields weigh most, and parts that scroll least.
 QMPaletteDelegate::Worths QMPaletteDelegate::worthSeeing(const QWidget &document) const {
     constexpr int Fixed = 4, Control = 50;
     Worths worths = {{document.frameGeometry(), Fixed}};
@@ -96,7 +98,7 @@ QMPaletteDelegate::Worths QMPaletteDelegate::worthSeeing(const QWidget &document
 
 void QMPaletteDelegate::awake() {
     if (!focusWidget())
-        setFocus(); // or the first control would have it
+        setFocus(); // otherwise the first control would get the focus
     platform::rememberFrame(this, _className);
     setVisible(UserDefaults::standard().boolean(_className + "Visible"));
 }
@@ -124,7 +126,7 @@ void QMPaletteDelegate::rememberVisible(bool visible) {
     UserDefaults::standard().setValue(_className + "Visible", visible);
 }
 
-/// Where it hides least, rather to the right, and rather at the lower edge of the document.
+/// Chooses the place that hides least, if possible on the right and at the lower edge of the document.
 void QMPaletteDelegate::placeBeside(QWidget &document) {
     const QRect room = document.screen()->availableGeometry();
     QRect wish = rect().marginsAdded(platform::windowBorder());
@@ -142,12 +144,13 @@ void QMPaletteDelegate::placeBeside(QWidget &document) {
 void QMPaletteDelegate::showEvent(QShowEvent *) {
     _owner = platform::frontWindow();
     const bool canPlace =
-        !QGuiApplication::platformName().startsWith("wayland"); // which places windows itself
+        !QGuiApplication::platformName().startsWith("wayland"); // Wayland doesn't let programs place windows
     if (_owner && canPlace && !UserDefaults::standard().value(_className).isValid())
         placeBeside(*_owner);
     if (_owner && !standsAlone)
         windowHandle()->setTransientParent(_owner->windowHandle());
-    // On Wayland, Qt closes a window with its owner. The desktop has been told by then, and won't forget.
+    // On Wayland, Qt would close the palette together with its owner. The desktop already knows the owner by
+    // now, so Qt can forget it.
     if (!canAppearQuietly())
         QTimer::singleShot(0, this, [this] { windowHandle()->setTransientParent(nullptr); });
     if (_owner && !canPlace)
@@ -155,12 +158,13 @@ void QMPaletteDelegate::showEvent(QShowEvent *) {
     rememberVisible(true);
 }
 
-/// Quitting closes all windows too, but then the event loop ends before the timer comes.
+/// Remembers that the user closed the palette. Quitting closes all windows as well, but then the event loop
+/// ends before the timer fires.
 void QMPaletteDelegate::closeEvent(QCloseEvent *) {
     QTimer::singleShot(0, this, [this] { rememberVisible(isVisible()); });
 }
 
-/// A menu's entry with these keys. Qt looks for them in the active window alone.
+/// Returns the menu entry with a key, or null. Qt only looks for it in the active window.
 static QAction *entryFor(const QKeySequence &keys, const QList<QAction *> &actions) {
     for (QAction *action : actions) {
         if (action->shortcuts().contains(keys))
@@ -171,8 +175,8 @@ static QAction *entryFor(const QKeySequence &keys, const QList<QAction *> &actio
     return nullptr;
 }
 
-/// As if the window had the focus, except that no button or field of it gets the key: the user looks
-/// elsewhere.
+/// Handles a key as if the window had the focus. Its buttons and fields don't get the key, because the user
+/// isn't looking at them.
 static void pressIn(QWidget &window, QKeyEvent *event) {
     for (QShortcut *shortcut : window.findChildren<QShortcut *>(Qt::FindDirectChildrenOnly)) {
         if (!shortcut->isEnabled() || shortcut->key() != QKeySequence(event->keyCombination()))
@@ -198,7 +202,7 @@ void QMPaletteDelegate::keyPressEvent(QKeyEvent *event) {
     const auto document = Documents::shared().current();
     if (QAction *entry = menus ? entryFor(event->keyCombination(), menus->actions()) : nullptr)
         entry->trigger();
-    else if (document && document->player()) // a recorder would record
+    else if (document && document->player()) // with a recorder in front, the key would start a recording
         pressIn(*front, event);
     else
         event->ignore();

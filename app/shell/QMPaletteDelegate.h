@@ -7,30 +7,30 @@
 #include <utility>
 #include <vector>
 
-/// A palette: a window that floats above those of the documents and works on the one in front. A menu entry
-/// with "togglePalette:" and the palette as its target opens and closes it. It comes back where it was, and
-/// if it was open when the editor quit, it opens with it.
+/// A palette: a window that floats above the documents' windows and works on the document in front. A menu
+/// entry with "togglePalette:" and the palette as its target opens and closes it. It reappears where it was,
+/// and opens with the editor if it was open when the editor quit.
 class QMPaletteDelegate : public QWidget, public platform::CommandTarget {
 public:
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
 
 protected:
-    /// The user defaults keep its frame under the name of its class, and with "Visible" behind that whether
-    /// it is open.
+    /// The user defaults store the palette's frame under its class name, and whether it is open under that
+    /// name with "Visible" appended.
     explicit QMPaletteDelegate(const QString &className);
 
-    /// Opens it if it was open. To be called when its controls are there.
+    /// Opens the palette if it was open before. Call this when its controls exist.
     void awake();
     void togglePalette();
-    /// Called when it opens for the first time. Later it comes back where the user had it. It lies where it
-    /// covers least of the document, and no menus or fields of it if it can.
+    /// Places the palette when it opens for the first time; later it reappears where the user left it. It
+    /// covers as little of the document as possible, and avoids menus and fields.
     virtual void placeBeside(QWidget &document);
 
     void showEvent(QShowEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
-    /// What is typed is for the document, but what Tab has brought the focus to gets its keys first. Escape
-    /// gives the focus back to the document.
+    /// Sends keys to the document, except those for a control that has the focus because of the Tab key.
+    /// Escape gives the focus back to the document.
     void keyPressEvent(QKeyEvent *event) override;
     bool focusNextPrevChild(bool next) override;
     bool eventFilter(QObject *document, QEvent *event) override;
@@ -43,5 +43,5 @@ private:
     void rememberVisible(bool visible);
 
     const QString _className;
-    QPointer<QWidget> _owner; ///< what it floats above
+    QPointer<QWidget> _owner; ///< the window above which it floats
 };

@@ -37,7 +37,7 @@ using platform::UserDefaults;
 static constexpr double SecondsToWelcome = 5;
 
 QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplication(argc, argv) {
-    // QApplication has just taken over the desktop's locale: numbers in files keep their point all the same.
+    // QApplication has just adopted the desktop's locale, but numbers in files always have a decimal point.
     setlocale(LC_NUMERIC, "C");
     setApplicationName("VelmoraPro");
     setApplicationDisplayName("Velmora Pro");
@@ -80,7 +80,7 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
 
 QMVelmoraApplication::~QMVelmoraApplication() {
     for (const auto &document : std::vector(Documents::shared().all()))
-        document->close(); // its window can't outlive this
+        document->close(); // the window can't outlive the application
     QMVelmoraController::sharedInstance().setEditor(nullptr);
 }
 
@@ -95,7 +95,7 @@ void QMVelmoraApplication::passOn(const CommandItem &item) {
     feature->commands().call(*feature, item);
 }
 
-/// Commands that show or hide something in all windows, and where that is remembered.
+/// Returns the commands that show or hide something in all windows, with the settings that remember it.
 static const QHash<QString, QString> &shownKeys() {
     static const QHash<QString, QString> keys = {{"toggleShowVolume:", "QMShowVolumes"},
                                                  {"toggleShowMarkers:", "QMShowMarkers"},
@@ -122,9 +122,9 @@ void QMVelmoraApplication::terminate() { quit(); }
 bool QMVelmoraApplication::event(QEvent *event) {
     const bool mayQuit = _isQuitting || (!_quitGuard && Documents::shared().all().empty());
     if (event->type() != QEvent::Quit || mayQuit)
-        return QApplication::event(event); // which asks the other windows
+        return QApplication::event(event); // Qt asks the remaining windows
     event->ignore();
-    if (std::exchange(_isAsked, true)) // the last window that closes asks for it, too
+    if (std::exchange(_isAsked, true)) // closing the last window asks to quit as well
         return true;
     askToQuit([this](bool mayQuit) {
         _isAsked = false;
@@ -141,7 +141,7 @@ void QMVelmoraApplication::askToQuit(const QuitGuard::Answer &mayQuit) {
         if (!may)
             return mayQuit(false);
         Documents::shared().closeAll([this, mayQuit](bool closed) {
-            if (closed && _quitGuard && _quitGuard->holdsQuit()) // it has begun meanwhile
+            if (closed && _quitGuard && _quitGuard->holdsQuit()) // such work has begun meanwhile
                 askToQuit(mayQuit);
             else
                 mayQuit(closed);
@@ -153,7 +153,7 @@ void QMVelmoraApplication::askToQuit(const QuitGuard::Answer &mayQuit) {
         askDocuments(true);
 }
 
-/// The desktop waits for the answer as long as it takes the user.
+/// Asks the user before the session ends. The desktop waits for the answer.
 void QMVelmoraApplication::endSession(QSessionManager &session) {
     const bool isSafe = std::ranges::none_of(Documents::shared().all(), &Document::isEdited) &&
                         !(_quitGuard && _quitGuard->holdsQuit());
@@ -175,7 +175,8 @@ void QMVelmoraApplication::followDocuments() {
     guardSession();
 }
 
-/// For sessions of Wayland, which end without asking programs. Those of X11 call endSession.
+/// Tells the desktop about unsaved documents. Wayland sessions end without asking programs; X11 sessions call
+/// endSession.
 void QMVelmoraApplication::guardSession() {
     if (std::ranges::none_of(Documents::shared().all(), &Document::isEdited))
         _unsaved.reset();
@@ -213,7 +214,7 @@ void QMVelmoraApplication::openResource(const QString &name, const QString &exte
     QFile resource(":/" + fileName);
     if (!resource.open(QFile::ReadOnly))
         return;
-    // Other programs can't look into this one.
+    // Other programs can't read the resources, so the file is copied to a folder.
     const QString folder = QStandardPaths::writableLocation(QStandardPaths::CacheLocation) + "/Resources";
     const QString copy = folder + '/' + fileName;
     platform::Result<> written = platform::createPrivateFolder(folder);

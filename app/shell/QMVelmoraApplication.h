@@ -10,17 +10,19 @@
 #include <functional>
 #include <optional>
 
-/// A feature whose work would be lost if the editor ended.
+/// A feature with work that would be lost if the editor quit.
 class QuitGuard {
 public:
     using Answer = std::function<void(bool)>;
     virtual ~QuitGuard() = default;
-    virtual bool holdsQuit() const = 0; ///< such work is being done
-    /// Asks the user if need be, and answers when the editor may end, as far as this is concerned.
+    virtual bool holdsQuit() const = 0; ///< whether such work is going on
+    /// Asks the user if necessary, and answers whether the editor may quit as far as this feature is
+    /// concerned.
     virtual void askToQuit(const Answer &mayQuit) = 0;
 };
 
-/// The application object. It does the commands that need no document, as the last on their road.
+/// The application object. It has the commands that need no document, and is the last command target to be
+/// asked.
 class QMVelmoraApplication : public QApplication, public platform::CommandTarget, public QMEditor {
     Q_OBJECT
 public:
@@ -30,10 +32,12 @@ public:
 
     const MainMenu &mainMenu() const { return *_mainMenu; }
 
-    /// Has a command of the application done by a feature, which must list it and outlive the application.
+    /// Lets a feature do one of the application's commands. The feature must list the command and outlive the
+    /// application.
     void delegate(const QString &command, platform::CommandTarget *feature);
 
-    /// Asked before the documents when the user quits. It must outlive the application.
+    /// Sets the guard that is asked before the documents when the user quits. It must outlive the
+    /// application.
     void setQuitGuard(QuitGuard *guard) { _quitGuard = guard; }
 
     const platform::CommandTable &commands() const override { return _commands; }
@@ -44,21 +48,22 @@ public:
     QAction *createMenuItem(uint32_t place, const QString &title, const QString &command,
                             platform::CommandTarget *target) override;
 
-    /// What the user starts the program for: files, or else a window to begin in.
+    /// Opens the files with which the program was started, or a window to begin in if there are none.
     void open(const QStringList &files);
-    /// Tells that the program has started, and shows the help to a new user.
+    /// Reports that the program has started, and shows the help to new users.
     void welcome();
-    /// Opens a file that the program carries, with what the desktop has for such files.
+    /// Opens a file from the program's resources with the desktop's program for such files.
     void openResource(const QString &name, const QString &extension);
 
-    /// Quitting asks the guard and the documents first.
+    /// Asks the guard and the documents before quitting.
     bool event(QEvent *event) override;
-    /// An exception that passed through Qt's event loop would end it, and with it all unsaved work. So what
-    /// an event's handler lets out becomes an alert here.
+    /// Shows an alert for an exception that leaves an event handler. If the exception passed through Qt's
+    /// event loop, the program would end, and all unsaved work would be lost.
     bool notify(QObject *receiver, QEvent *event) override;
 
 Q_SIGNALS:
-    void started(); ///< the user has what the program was started for: features may say something, too
+    /// Emitted when files or the first window are open, so that features may show messages, too.
+    void started();
 
 private:
     void performClose();
@@ -75,10 +80,10 @@ private:
     void passOn(const platform::CommandItem &item);
 
     platform::CommandTable _commands;
-    QHash<QString, platform::CommandTarget *> _features; ///< by the command that they do
+    QHash<QString, platform::CommandTarget *> _features; ///< by the command that each feature does
     std::optional<MainMenu> _mainMenu;
     QuitGuard *_quitGuard = nullptr;
-    bool _isAsked = false;                          ///< whether it may quit, and the answer is to come
-    bool _isQuitting = false;                       ///< nobody minds
-    std::optional<platform::KeepLoggedIn> _unsaved; ///< while a document is
+    bool _isAsked = false;    ///< whether the user is being asked if the program may quit
+    bool _isQuitting = false; ///< whether everybody has agreed to quit
+    std::optional<platform::KeepLoggedIn> _unsaved; ///< exists while a document has unsaved changes
 };

@@ -42,7 +42,7 @@ QStringList recentTitles() {
         names += QFileInfo(path).fileName();
     QStringList titles = names;
     for (int index = 0; index < paths.size(); ++index)
-        if (names.count(names[index]) > 1) // only their folders tell them apart
+        if (names.count(names[index]) > 1) // files with the same name need their folders
             titles[index] += " – " + QFileInfo(paths[index]).path();
     return titles;
 }

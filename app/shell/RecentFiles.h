@@ -4,16 +4,17 @@
 
 class QMenu;
 
-/// Files that were opened or saved lately, the last one first.
+/// Returns the files that were opened or saved lately, the latest one first.
 QStringList recentFiles();
-/// What to call them, in the same order: where names are the same, with their folders.
+/// Returns names for these files, in the same order. Files with the same name are shown with their folders.
 QStringList recentTitles();
 void noteRecentFile(const QString &path);
 void forgetRecentFiles();
 
-/// Where the user opened or saved a file last, or else the folder for music, or the user's own.
+/// Returns the folder in which the user last opened or saved a file, or else the music folder, or the home
+/// folder.
 QString recentFolder();
 
-/// Keeps their names in a menu, in front of what it holds already: each asks for "openRecentDocument:" with
-/// its place in the list.
+/// Shows the recent files at the top of a menu, and keeps them up to date. Each entry sends
+/// "openRecentDocument:" with its index in the list as its tag.
 void showRecentFilesIn(QMenu *menu);

@@ -21,7 +21,7 @@ static QPushButton *button(const QString &title, const platform::CommandItem &it
     return button;
 }
 
-/// Where one may drop sounds: in all of the window.
+/// Shows that sounds can be dropped. The whole window accepts them.
 class DropHint : public QWidget {
 public:
     DropHint() {
@@ -63,7 +63,8 @@ StartWindow::StartWindow() {
     resize(720, 480);
 
     connect(&Documents::shared(), &Documents::currentChanged, this, [this] {
-        // Who closes a recorder or a batch is back here, and the editor stays open.
+        // Stays open behind recorders and batches, which have no player: closing them brings the user back
+        // here, and the editor keeps running.
         if (const auto document = Documents::shared().current(); document && document->player())
             close();
     });

@@ -4,8 +4,8 @@
 
 class QVBoxLayout;
 
-/// Stands in for a document while there is none: it has the menus and offers the files opened lately, and
-/// others can be dropped on it. It goes when a document has come.
+/// A window for the time without any document. It has the menus, lists recent files and accepts dropped ones.
+/// It closes when a sound opens.
 class StartWindow : public QMainWindow {
 public:
     StartWindow();

@@ -5,7 +5,8 @@
 class EffectRows;
 class QMEffectsTableView;
 
-/// A rack with what changes it: a button with the installed units, and one to remove what is selected.
+/// A rack with the buttons that change it: one adds an installed unit, and the other removes the selected
+/// ones.
 class EffectList : public QWidget {
 public:
     explicit EffectList(EffectRows *rows);

@@ -94,7 +94,7 @@ static QVariantMap snapshotOf(const QMEffectUnit &effect) {
             {"settings", effect.settings()}};
 }
 
-/// Null: it is none.
+/// Returns null if the value isn't an effect.
 static std::shared_ptr<QMEffectUnit> effectOf(const QVariant &snapshot) {
     const QVariantMap map = snapshot.toMap();
     for (const char *key : {"name", "manufacturer"})

@@ -4,12 +4,12 @@
 
 #include <QAbstractTableModel>
 
-/// The effects of a rack, as a table shows them: in the order in which the sound passes them. They can be
-/// dragged to another place, and copies of them to another rack.
+/// The effects of a rack as rows of a table, in the order in which they process the sound. They can be
+/// dragged to another place in the rack, or copied to another rack.
 class EffectRows : public QAbstractTableModel {
     Q_OBJECT
 public:
-    /// Those of a track can be switched off one by one.
+    /// Creates the rows. Only effects of a track can be switched off one by one.
     explicit EffectRows(bool canBypass, QObject *parent = nullptr) :
         QAbstractTableModel(parent), _canBypass(canBypass) {}
 
@@ -18,7 +18,7 @@ public:
 
     void insert(int row, const Effects &effects);
     void remove(const QList<int> &rows);
-    /// They keep their order, and come to lie above the row.
+    /// Moves effects above a row. They keep their order.
     void move(const QList<int> &rows, int row);
 
     int rowCount(const QModelIndex &parent = {}) const override {
@@ -32,16 +32,16 @@ public:
     Qt::DropActions supportedDropActions() const override { return Qt::MoveAction | Qt::CopyAction; }
     QStringList mimeTypes() const override;
     QMimeData *mimeData(const QModelIndexList &indexes) const override;
-    /// A move is one within this rack.
+    /// Drops effects. Dragging within the same rack is a move.
     bool dropMimeData(const QMimeData *data, Qt::DropAction action, int row, int column,
                       const QModelIndex &parent) override;
 
 Q_SIGNALS:
-    /// Here lie those that were added or moved.
+    /// Emitted when effects have been added or moved to these rows.
     void arrived(int first, int count);
 
 protected:
-    /// The user wants this rack. Unless told, it is one at once.
+    /// Called when the user changes the rack. By default, the change takes effect at once.
     virtual void change(const Effects &effects, const QString & /*undoName*/) { setEffects(effects); }
     virtual void setBypass(const std::shared_ptr<QMEffectUnit> & /*effect*/, bool /*bypass*/) {}
 

@@ -41,7 +41,7 @@ QString notLoaded(const QString &names) {
 
 platform::Result<> applyEffects(const Effects &effects, const QString &name, QMTrack &track,
                                 const QMSoundSelection &selected, QMProcessing &task) {
-    platform::InstalledUnits::allWaiting(); // so that each knows whether it is there
+    platform::InstalledUnits::allWaiting(); // after this, each effect knows whether it is installed
     QStringList missing;
     for (const auto &effect : effects)
         if (!effect->isInstalled())

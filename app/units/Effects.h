@@ -13,19 +13,19 @@ class QMTrack;
 
 using Effects = std::vector<std::shared_ptr<QMEffectUnit>>;
 
-/// How recorded actions and presets name an effect: "Delay-QM-Maker".
+/// Returns the identifier of an effect in recorded actions and presets: "Delay-QM-Maker".
 QString identifierOf(const QString &name, const QString &maker);
 std::pair<QString, QString> namesOf(const QString &identifier);
 
-/// How presets of racks keep an effect: {"identifier": "Delay-QM-Maker", "settings": …}.
+/// Returns the entry for an effect in presets of racks: {"identifier": "Delay-QM-Maker", "settings": …}.
 QVariantMap entryOf(const QMEffectUnit &effect);
-/// One that isn't installed keeps its place.
+/// Returns the effect of an entry. If it isn't installed, a substitute keeps its place.
 std::shared_ptr<QMEffectUnit> effectFor(const QVariantMap &entry);
 
-/// What the user reads of effects that aren't installed.
+/// Returns the message for effects that aren't installed.
 QString notLoaded(const QString &names);
 
-/// Sends what is selected through effects, one after the other, as one undo step with this name. Does nothing
-/// unless all of them are there and can work on it.
+/// Applies effects to the selection, one after the other, as one undo step with this name. Does nothing
+/// unless all of them are installed and can process the sound.
 platform::Result<> applyEffects(const Effects &effects, const QString &name, QMTrack &track,
                                 const QMSoundSelection &selected, QMProcessing &task);

@@ -6,23 +6,24 @@
 class OpenUnit;
 class QMEffectChain;
 
-/// A dialog whose preview goes through effect units.
+/// A dialog whose preview is processed by effect units.
 class EffectsController : public QMEffectController {
 public:
     using QMEffectController::QMEffectController;
 
 protected:
     std::shared_ptr<QMEffectSource> preview() override;
-    /// Gives the window the size that its content wants, also beyond the two thirds of the screen at which
-    /// adjustSize() stops.
+    /// Resizes the window to fit its content, even if that needs more than two thirds of the screen, which is
+    /// the limit of adjustSize().
     void fitContent();
-    /// Those that are heard, in their order.
+    /// Returns the effects for the preview, in their order.
     virtual Effects effects() const = 0;
-    /// They have changed. The preview goes on, but for other effects, or another order, it begins anew.
+    /// Updates the preview after a change. It continues unless there are other effects, or their order has
+    /// changed; then it starts again.
     void followEffects();
-    /// Has changes of an open unit heard, and the presets know of them.
+    /// Applies changes of an open unit to the preview and the presets.
     void followUnit(const OpenUnit &unit);
 
 private:
-    std::shared_ptr<QMEffectChain> _chain; ///< of the preview
+    std::shared_ptr<QMEffectChain> _chain; ///< used by the preview
 };

@@ -24,7 +24,7 @@ static void addCommands() {
                         .target = Plug,
                         .selector = "applyEffect:withPresets:toTrack:",
                         .setting = "identifier settings track",
-                        .place = EffectCommand::Nowhere, // each unit has an entry
+                        .place = EffectCommand::Nowhere, // the menu has an entry for each unit instead
                         .choose = choose},
                        [] { return std::make_shared<QMAudioUnitsAction>(); });
     showUnits(menu, [](QMenu &submenu, const QString &title, const QMAudioUnitsHolder &unit) {

@@ -11,7 +11,7 @@
 
 using platform::UnitProcess;
 
-// All in milliseconds.
+// Times in milliseconds:
 static constexpr int OpeningTime = 20'000;
 static constexpr int Pulse = 2'000, AnswerTime = 10'000;
 static constexpr int HidingTime = 500;
@@ -23,12 +23,13 @@ OpenUnit::OpenUnit(const std::shared_ptr<QMAUWrapper> &unit, QObject *parent) : 
         if (!_patience.isActive() && _process->send({{"ask", true}}))
             _patience.start(AnswerTime);
     });
-    // Whoever made it has connected itself by then.
+    // Opens the unit later, so that the caller can connect to the signals first.
     QTimer::singleShot(0, this, &OpenUnit::open);
 }
 
 OpenUnit::~OpenUnit() {
-    blockSignals(true); // the wrapper shall have the last settings, but who listened may be going, too
+    // The wrapper still gets the latest settings, but listeners may be in their destructors.
+    blockSignals(true);
     hideView();
     end();
 }
@@ -37,7 +38,7 @@ void OpenUnit::end() {
     _unit->setListener(nullptr);
     _patience.stop();
     _pulse.stop();
-    if (_notifier) { // which may be telling about the end
+    if (_notifier) { // deleted later, because the call may come from its signal
         _notifier->setEnabled(false);
         _notifier->deleteLater();
     }
@@ -65,7 +66,7 @@ void OpenUnit::receive() {
         fail(_isOpen ? tr("The effect unit %1 has crashed.") : tr("The effect unit %1 could not be loaded."));
 }
 
-/// The answer may lie there, if this program was busy itself.
+/// Called when an answer is late. It may have arrived while this program was busy itself.
 void OpenUnit::losePatience() {
     if (const auto message = _process->receive(0))
         return take(*message);
@@ -83,9 +84,9 @@ void OpenUnit::take(const QVariantMap &message) {
     _patience.stop();
     if (!_isOpen)
         return takeDescription(message);
-    // What it had before a change is no news any more: more will come.
+    // Ignores values from before the latest change, because newer ones will follow.
     const bool isNews = message.value("change", _change).toInt() == _change;
-    const QPointer self = this; // whoever hears of a change may close it
+    const QPointer self = this; // a listener may delete this object
     if (isNews && message.contains("values"))
         takeValues(message["values"].toList());
     const bool hasSettings = isNews && message.contains("settings");
@@ -114,7 +115,7 @@ void OpenUnit::takeDescription(const QVariantMap &message) {
     }
     _values = message["values"].toList();
     _hasView = message["hasView"].toBool() && platform::canHoldForeignWindows();
-    _unit->setSettings({{"params", message["settings"]}}); // the same, but complete
+    _unit->setSettings({{"params", message["settings"]}}); // the same settings, with the missing ones added
     _unit->setListener(_process);
     _pulse.start(Pulse);
     _isOpen = true;
@@ -148,7 +149,7 @@ void OpenUnit::change(QVariantMap message) {
 void OpenUnit::setValue(int parameter, double value) {
     if (!_isOpen || !_process || parameter < 0 || parameter >= int(_parameters.size()))
         return;
-    value = double(float(value)); // as the unit has it
+    value = double(float(value)); // rounded as in the unit
     _values[parameter] = value;
     change({{"value", QVariantList{parameter, value}}});
     if (_parameters[size_t(parameter)].kind == platform::UnitParameter::Kind::Trigger)
@@ -181,7 +182,7 @@ void OpenUnit::showView(WId window) {
         return;
     platform::keepKeys(window);
     _process->send({{"window", qulonglong(window)}});
-    _patience.start(OpeningTime); // it answers nothing while it makes the view
+    _patience.start(OpeningTime); // the unit doesn't answer while it creates the view
 }
 
 void OpenUnit::hideView() {

@@ -17,8 +17,8 @@ namespace platform {
 class UnitProcess;
 }
 
-/// A unit whose settings the user sees and changes. It runs in a process of its own, with its view, and hears
-/// what is played through it, so that its meters move. For the main thread.
+/// A unit whose settings the user sees and changes. The unit and its view run in a process of their own. It
+/// gets the sound that is played through it, so that its meters work. Use it on the main thread.
 ///
 ///     auto *open = new OpenUnit(wrapper, window);
 ///     connect(open, &OpenUnit::opened, …);          // now it has parameters, presets and a view
@@ -27,7 +27,7 @@ class UnitProcess;
 class OpenUnit : public QObject {
     Q_OBJECT
 public:
-    /// Begins to open it: opened() follows, or failed().
+    /// Starts to open the unit. It then emits opened() or failed().
     explicit OpenUnit(const std::shared_ptr<QMAUWrapper> &unit, QObject *parent = nullptr);
     ~OpenUnit() override;
 
@@ -39,32 +39,35 @@ public:
     void setValue(int parameter, double value);
     QString file(int parameter) const { return _values.value(parameter).toString(); }
     void setFile(int parameter, const QString &path);
-    /// Those of a preset, for one. The wrapper has them at once.
+    /// Applies settings, such as those of a preset. They are in the wrapper at once.
     void setSettings(const QVariantMap &settings);
-    /// The presets that came with it: {"name": …, "value": settings}.
+    /// Returns the presets that came with the unit: {"name": …, "value": settings}.
     const QVariantList &factorySettings() const { return _factorySettings; }
 
-    /// Whether it has a view of its own that a window can hold.
+    /// Returns whether the unit has a view of its own that can be embedded in a window.
     bool hasView() const { return _hasView; }
-    /// Puts that view into a native window, whose size has to follow viewResized(). A widget has such a
-    /// window with Qt::WA_NativeWindow: winId().
+    /// Embeds that view in a native window, whose size must follow viewResized(). For a widget with
+    /// Qt::WA_NativeWindow, pass winId().
     void showView(WId window);
-    /// Before that window goes.
+    /// Call this before the window is destroyed.
     void hideView();
 
 Q_SIGNALS:
     void opened();
-    /// It couldn't be opened, has ended or hangs. The wrapper keeps the last settings.
+    /// Emitted when the unit couldn't be opened, has ended or doesn't respond. The wrapper keeps its latest
+    /// settings.
     void failed();
-    /// By its own view or by itself, also of a meter, some 30 times a second at most. Not by setValue.
+    /// Emitted when the unit or its view has changed a value, such as that of a meter, at most about 30 times
+    /// per second. Not emitted by setValue().
     void valueChanged(int parameter);
-    /// The wrapper has new ones, whoever changed them. Post QMTrack::EffectsChanged if it is in a rack.
+    /// Emitted when the wrapper has new settings, whoever changed them. If the unit is in a rack, post
+    /// QMTrack::EffectsChanged then.
     void settingsChanged();
-    /// The wrapper has those again that setSettings gave it, with what they left out.
+    /// Emitted when the unit has applied the settings of setSettings() and added the missing ones.
     void settingsCompleted();
-    /// In pixels of the screen: divide by the widget's devicePixelRatioF().
+    /// Emitted with a size in pixels of the screen. Divide it by the widget's devicePixelRatioF().
     void viewResized(const QSize &size);
-    /// The view could not be shown, or has closed itself. All else works.
+    /// Emitted when the view couldn't be shown, or has closed itself. Everything else still works.
     void viewClosed();
 
 private:
@@ -80,12 +83,12 @@ private:
     void keep(const QVariantMap &params, bool hasOtherLatency = false);
 
     const std::shared_ptr<QMAUWrapper> _unit;
-    std::shared_ptr<platform::UnitProcess> _process; ///< null: not yet, or not any more
+    std::shared_ptr<platform::UnitProcess> _process; ///< null before the unit is opened and after its end
     QSocketNotifier *_notifier = nullptr;
-    QTimer _pulse;    ///< for asking whether it still answers
-    QTimer _patience; ///< runs while it owes an answer
-    int _change = 0;  ///< the number of the last one that it was asked for
-    int _given = -1;  ///< the number of one that gave it settings, until it has answered with all of them
+    QTimer _pulse;    ///< asks regularly whether the unit responds
+    QTimer _patience; ///< runs while an answer is pending
+    int _change = 0;  ///< the number of the latest change that was sent
+    int _given = -1; ///< the number of the change that sent complete settings, until the unit has answered it
     bool _isOpen = false, _hasView = false;
     std::vector<platform::UnitParameter> _parameters;
     QVariantList _values; ///< numbers, and paths of files

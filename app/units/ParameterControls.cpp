@@ -24,7 +24,7 @@ static constexpr int FinestSteps = 1000;
 
 namespace {
 
-/// The name that a value has in the unit; empty: none.
+/// Returns the name that the unit has for a value, or an empty text.
 QString nameOf(const UnitParameter &parameter, double value) {
     for (const UnitParameter::Choice &choice : parameter.choices)
         if (std::abs(choice.value - value) <= 1e-6 * std::abs(value))
@@ -32,14 +32,15 @@ QString nameOf(const UnitParameter &parameter, double value) {
     return {};
 }
 
-/// So many as it takes to tell a thousandth of the range, or of the smallest value that counts.
+/// Returns enough decimals to distinguish a thousandth of the range or, on a logarithmic scale, a tenth of
+/// the lowest value.
 int decimalsOf(const UnitParameter &parameter) {
     const bool isFine = parameter.isLogarithmic && parameter.lowest > 0;
     const double step = isFine ? parameter.lowest / 10 : (parameter.highest - parameter.lowest) / FinestSteps;
     return parameter.isWhole ? 0 : std::clamp(int(std::ceil(-std::log10(step))), 0, 6);
 }
 
-/// A number, or the name that it has.
+/// A field for a number, which shows the value's name if it has one.
 class ParameterField : public platform::DecimalNumberField {
 public:
     explicit ParameterField(const UnitParameter &parameter) : _parameter(parameter) {
@@ -82,8 +83,8 @@ private:
     const UnitParameter _parameter;
 };
 
-/// A slider for the ear, and a number for who knows it. A double click on the slider brings back the unit's
-/// own value.
+/// A slider for choosing by ear, with a field for typing an exact number. A double click on the slider
+/// restores the unit's default.
 class NumberControl : public QWidget, public platform::ValueWidget {
 public:
     explicit NumberControl(const UnitParameter &parameter) :
@@ -151,7 +152,7 @@ private:
     bool _isShowing = false;
 };
 
-/// What only the unit changes.
+/// Shows a value that only the unit changes.
 class Meter : public QWidget, public platform::ValueWidget {
 public:
     explicit Meter(const UnitParameter &parameter) : _parameter(parameter) {

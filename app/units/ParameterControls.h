@@ -6,6 +6,6 @@ namespace platform {
 struct UnitParameter;
 }
 
-/// What shows and changes a parameter in a plain view, ready for a Binder: a slider with a number, a list, a
-/// check box, a button, a meter.
+/// Returns a control for a parameter in a plain view, to be used by a Binder: a slider with a number, a list,
+/// a check box, a button or a meter.
 QWidget *controlFor(const platform::UnitParameter &parameter);

@@ -20,7 +20,7 @@ struct FileTexts {
 };
 } // namespace
 
-/// Empty: the file holds no preset of that unit.
+/// Returns the preset in a file, or an empty map if the file has no preset of this unit.
 static QVariantMap presetIn(const QString &path, const QMAudioUnitsHolder &unit) {
     const Result<QByteArray> bytes = platform::readFile(path);
     const auto read = bytes ? platform::readPropertyList(*bytes) : bytes.error();
@@ -31,7 +31,8 @@ static QVariantMap presetIn(const QString &path, const QMAudioUnitsHolder &unit)
     return {{"name", name}, {"value", QVariantMap{{"params", params}}}};
 }
 
-/// One of the same name is replaced, or stays and is the current one.
+/// Adds a preset and selects it. If there is one with the same name, asks whether to replace it, and
+/// otherwise selects the old one.
 static void add(QMSettingsController &presets, const QVariantMap &preset) {
     const QString name = preset["name"].toString();
     QVariantList list = presets.settings();

@@ -4,10 +4,10 @@ class QMAUWrapper;
 class QMSettingsController;
 class QWidget;
 
-// Presets of an effect unit in files of their own, which hold its "params" and a "name".
+// Presets of an effect unit as separate files, which contain "params" and "name".
 
-/// Asks on the window for files, and adds what they hold to the presets of the unit.
+/// Lets the user choose files, and adds their presets to those of the unit.
 void importPresets(QWidget *window, QMSettingsController &presets, const QMAUWrapper &unit);
 
-/// Asks for a place, and writes the unit's settings there as they are now.
+/// Lets the user choose a place, and writes the unit's current settings there.
 void exportPreset(QWidget *window, const QMAUWrapper &unit);

@@ -11,7 +11,8 @@
 #include <QStyle>
 
 static constexpr int HighestPlainView = 480;
-static constexpr double Patience = 2; ///< seconds for a unit to say how large its view is
+/// The time in seconds within which a unit should tell the size of its view.
+static constexpr double Patience = 2;
 
 QMAUContainer::QMAUContainer(UnitValues &values) : _values(&values) {
     setFrameShape(NoFrame);
@@ -44,7 +45,8 @@ void QMAUContainer::showPlainView() {
     tellSize();
 }
 
-/// It is drawn by another process. Without these attributes it would cover all that lies around the area.
+/// Shows the unit's own view, which is drawn by another process. Without these attributes, it would cover the
+/// widgets around the scroll area.
 void QMAUContainer::showOwnView() {
     _hasOwnView = true;
     viewport()->setAttribute(Qt::WA_DontCreateNativeAncestors);
@@ -76,7 +78,7 @@ QSize QMAUContainer::sizeHint() const {
     if (!widget())
         return {300, 200};
     const QSize wanted = _hasOwnView ? widget()->size() : widget()->sizeHint();
-    const QSize room = screen()->availableSize() - QSize(80, 200); // for what lies around it
+    const QSize room = screen()->availableSize() - QSize(80, 200); // leaves room for the rest of the window
     const int highest = _hasOwnView ? room.height() : std::min(room.height(), HighestPlainView);
     const int bar = wanted.height() > highest ? style()->pixelMetric(QStyle::PM_ScrollBarExtent) : 0;
     return {std::min(wanted.width() + bar, room.width()), std::min(wanted.height(), highest)};

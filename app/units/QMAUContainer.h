@@ -5,27 +5,27 @@
 
 class UnitValues;
 
-/// Holds the view of an open effect unit: its own one, or a plain one where it has none or the user prefers
-/// that. Its window follows the size of the view, as far as the screen has room, and scrolls from there on.
+/// Contains the view of an open effect unit: its own one, or a plain one if it has none or the user prefers
+/// that. The window follows the size of the view, which scrolls if the screen is too small.
 class QMAUContainer : public QScrollArea {
     Q_OBJECT
 public:
-    /// The values outlive it, or it goes without them.
+    /// Creates an empty container. The values may be deleted before it.
     explicit QMAUContainer(UnitValues &values);
     ~QMAUContainer() override;
 
-    /// Makes the view: it takes a while, for the unit may make its own. The container belongs to its window
-    /// by then.
+    /// Creates the view, which takes a while if the unit has its own. The container must be in its window by
+    /// then.
     void load();
     bool isReady() const { return _isReady; }
-    /// Takes the view away. The settings of the unit are the last ones then, also of a change that was only
-    /// just made in its own view.
+    /// Removes the view. After this, the unit's settings are up to date, even if they were changed in its own
+    /// view a moment ago.
     void finish();
 
     QSize sizeHint() const override;
 
 Q_SIGNALS:
-    /// The view is there, and has its size: for the first time, or another one.
+    /// Emitted when the view has appeared, and when its size has changed.
     void resized();
 
 private:

@@ -14,7 +14,8 @@
 #include <QRegularExpression>
 #include <QScreen>
 
-static constexpr const char *LastPlace = "QMAUControllerPos"; ///< the middle of its top, below the frame
+/// The middle of the window's upper edge, below the frame.
+static constexpr const char *LastPlace = "QMAUControllerPos";
 
 QMAUController::QMAUController(const std::shared_ptr<QMAUWrapper> &unit, Kind kind) :
     QMAUController(unit, kind, std::make_unique<UnitValues>(unit)) {}
@@ -69,12 +70,12 @@ void QMAUController::appear() {
 
 void QMAUController::waitForView() {
     _opening = QMTaskController::taskWithName(tr("Open %1").arg(_unit->name()));
-    _opening->setCanCancel(false); // the unit has only so much time
+    _opening->setCanCancel(false); // opening has a time limit anyway
     _opening->showIn(parentWidget());
 }
 
-/// What the user has set in a sheet is there the next time, but only once: it may be what the unit can't
-/// take.
+/// Keeps the user's settings for the next time after the unit has failed. If the same settings fail again,
+/// they are forgotten, because they may be the reason.
 void QMAUController::unitFailed() {
     auto &defaults = platform::UserDefaults::standard();
     const QString last = settingsName() + "-Current";

@@ -8,29 +8,30 @@ class QMAUWrapper;
 class QMTaskController;
 class UnitValues;
 
-/// The window of an effect unit: its view, and presets, which can also come from files and go there. It
-/// appears as soon as the unit has its view, and goes when the unit ends.
+/// The window of an effect unit, with its view and its presets, which can be imported from and exported to
+/// files. It appears when the unit's view is ready, and closes when the unit ends.
 class QMAUController : public EffectsController {
     Q_OBJECT
 public:
     enum Kind {
-        Sheet,  ///< with OK and a preview, for the unit that is to be applied
-        Window, ///< stays open beside others, and what the user changes counts at once
+        Sheet,  ///< has OK and a preview, for a unit that will be applied
+        Window, ///< stays open beside other windows, and applies changes at once
     };
     explicit QMAUController(const std::shared_ptr<QMAUWrapper> &unit, Kind kind = Sheet);
     ~QMAUController() override;
 
-    /// Beside the window that the unit belongs to, and gone with it. The function is called whenever the unit
-    /// has new settings.
+    /// Shows the window beside another one, with which it closes. Calls `changed` whenever the unit has new
+    /// settings.
     void showBeside(QWidget *window, const std::function<void()> &changed);
-    /// Puts a widget of the unit's user below the view.
+    /// Adds a widget below the view.
     void addBelow(QWidget *widget);
 
     OpenUnit &unit() const;
-    /// It is wanted, and appears when the unit has its view.
+    /// Returns whether the window is waiting for the unit's view, and will appear then.
     bool isOpening() const { return _opening != nullptr; }
 
-    /// Empty until it has been given some, so that it begins with the last ones.
+    /// Returns an empty map until settings have been set, so that the dialog begins with those of the last
+    /// time.
     QVariantMap settings() const override;
     void doSetSettings(const QVariantMap &settings) override;
     QVariantList factorySettings() const override;
@@ -52,6 +53,6 @@ private:
     const Kind _kind;
     UnitValues &_values;
     QMAUContainer *const _view;
-    std::shared_ptr<QMTaskController> _opening; ///< null: nobody waits for the view
+    std::shared_ptr<QMTaskController> _opening; ///< shows that the view is being opened; null otherwise
     bool _wasSet = false;
 };

@@ -4,7 +4,7 @@
 
 #include <QCoreApplication>
 
-/// Applies several effect units, one after the other: a list of them under "effects".
+/// Applies several effect units, one after the other. Its settings have a list of them under "effects".
 class QMAURackAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMAURackAction)
 public:

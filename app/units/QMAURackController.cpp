@@ -75,7 +75,7 @@ void QMAURackController::rackChanged() {
     followEffects();
 }
 
-// What is shown
+// Views
 
 void QMAURackController::showSelected() {
     const QList<int> selected = _list->table().selectedRows();
@@ -95,7 +95,7 @@ void QMAURackController::showView(const QMAUContainer *shown) {
     fitWindow();
 }
 
-/// When all has its place.
+/// Fits the window to its content when the layout is complete.
 void QMAURackController::fitWindow() {
     platform::inMainAfter(0, [self = QPointer(this)] {
         if (self)

@@ -10,8 +10,8 @@ class QMEffectUnit;
 class QLabel;
 class QVBoxLayout;
 
-/// Where the user puts effect units in a row, sets each, and hears all of them. Its settings are a list of
-/// them under "effects".
+/// A dialog in which the user combines effect units, changes their settings, and hears the result. Its
+/// settings have a list of the units under "effects".
 class QMAURackController : public EffectsController {
     Q_OBJECT
 public:
@@ -19,7 +19,7 @@ public:
 
     QVariantMap settings() const override;
     void doSetSettings(const QVariantMap &settings) override;
-    void ok() override; ///< an empty rack changes nothing
+    void ok() override; ///< closes the dialog without a change if the rack is empty
     void done(int answer) override;
 
 protected:
@@ -34,8 +34,8 @@ private:
 
     EffectRows *const _rows;
     EffectList *const _list;
-    QVBoxLayout *const _place; ///< of the views, of which one is visible
-    QLabel *const _hint;       ///< stands there while there is none
-    /// Of the units in the rack that were selected so far.
+    QVBoxLayout *const _place; ///< contains the views, of which one is visible
+    QLabel *const _hint;       ///< visible while there is no view
+    /// The views of units in the rack that have been selected so far.
     QHash<std::shared_ptr<QMEffectUnit>, QPointer<QMAUContainer>> _views;
 };

@@ -12,7 +12,7 @@
 
 using platform::UnitParameter;
 
-/// With a group it is a title in bold letters.
+/// Returns a label. Titles of groups are bold.
 static QLabel *labelWith(const QString &text, bool isTitle = false) {
     auto *label = new QLabel(text);
     label->setTextFormat(Qt::PlainText);
@@ -50,7 +50,7 @@ QMAUView::QMAUView(UnitValues &values) {
     new platform::Binder(this, &values);
 }
 
-/// The wheel scrolls, and changes only what has the focus.
+/// Lets the mouse wheel scroll, except over a focused control, whose value it changes.
 bool QMAUView::eventFilter(QObject *control, QEvent *event) {
     if (event->type() != QEvent::Wheel || static_cast<QWidget *>(control)->hasFocus())
         return false;

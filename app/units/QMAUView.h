@@ -4,8 +4,7 @@
 
 class UnitValues;
 
-/// The plain view of an open effect unit, made from its parameters: a row for each, under the titles of their
-/// groups.
+/// The plain view of an open effect unit. It has a row for each parameter, below the titles of their groups.
 class QMAUView : public QWidget {
 public:
     explicit QMAUView(UnitValues &values);

@@ -12,9 +12,9 @@
 using platform::UnitProcess;
 static_assert(QMEffectChain::BlockFrames == platform::UnitBlocks::Frames);
 
-/// Opening reads files, and the machine may be busy.
+/// Long enough to read files on a busy machine.
 static constexpr int OpeningTime = 10'000; // milliseconds
-/// A unit that makes sound louder than that is out of order.
+/// The greatest accepted amplification. A unit that exceeds it is considered defective.
 static constexpr float MostGain = 1000;
 
 namespace {
@@ -23,7 +23,8 @@ struct Texts {
 };
 } // namespace
 
-/// Who looks at a unit hears with one of its copies: the first that runs, for as long as it does.
+/// Sends sound to the process of an open unit. The sound comes from the first running copy of the unit, until
+/// that ends.
 class QMAUWrapper::Listener {
 public:
     void setProcess(const std::shared_ptr<UnitProcess> &process) {
@@ -49,7 +50,8 @@ private:
     const QMAUWrapper *_heard = nullptr;
 };
 
-/// Only those that say their URI are found: others of that name may have come from anywhere.
+/// Returns a unit for stored settings, but only if they have its URI. Other units with the same name may be
+/// different ones.
 static std::shared_ptr<QMEffectUnit> unitFor(const QString &name, const QString &manufacturer,
                                              const QVariantMap &settings) {
     QMAudioUnitsHolder holder;
@@ -75,7 +77,7 @@ std::shared_ptr<QMEffectUnit> QMAUWrapper::another() const {
 
 void QMAUWrapper::setListener(const std::shared_ptr<UnitProcess> &process) { _listener->setProcess(process); }
 
-/// Views ask while they draw, and must not wait.
+/// Returns at once, because views call this while they draw.
 bool QMAUWrapper::isInstalled() const {
     return !platform::InstalledUnits::areKnown() || QMAudioUnitsHolder::holderForUri(_holder.uri);
 }
@@ -98,7 +100,7 @@ void QMAUWrapper::setSettings(const QVariantMap &settings) {
 
 bool QMAUWrapper::initialiseWithFormat(const platform::StreamDescription &format) {
     _error.reset();
-    // What documents keep doesn't tell how many channels it has.
+    // Asks the installed unit for its channels, because documents don't store their number.
     const auto installed = QMAudioUnitsHolder::holderForUri(_holder.uri);
     if (!installed || std::max(installed->inputs, installed->outputs) != int(format.channels))
         return false;
@@ -119,8 +121,8 @@ bool QMAUWrapper::initialiseWithFormat(const platform::StreamDescription &format
     return true;
 }
 
-/// No number, if a sample is none. Without their signs, floats are in the order of their bits, which is
-/// compared many at a time.
+/// Returns the highest peak, or NaN if any sample is NaN. Without their signs, floats have the same order as
+/// their bits, and these can be compared several at a time.
 static float peakOf(const platform::AudioBuffers &buffers, int64_t frames) {
     int32_t peak = 0;
     for (int channel = 0; channel < buffers.count(); channel++) {

@@ -9,12 +9,12 @@ namespace platform {
 class UnitProcess;
 }
 
-/// An effect unit with what the user has set: in the rack of a track, in a rack that is applied, or alone.
-/// It needs no running unit for that, and keeps its settings whatever happens to one. What a QMEffectChain
-/// runs are copies, and `OpenUnit` shows one to the user.
+/// An effect unit with its settings: in the rack of a track, in a rack that is applied, or alone. It doesn't
+/// need a running unit, and keeps its settings whatever happens to one. A QMEffectChain runs copies of it,
+/// and an OpenUnit shows it to the user.
 class QMAUWrapper : public QMEffectUnit {
 public:
-    /// Has documents find their units: once, when the editor starts.
+    /// Lets documents find their effect units. Call it once, when the editor starts.
     static void addMaker();
 
     explicit QMAUWrapper(const QMAudioUnitsHolder &holder);
@@ -24,10 +24,10 @@ public:
 
     QString name() const override { return _holder.name; }
     QString manufacturer() const override { return _holder.manufacturer(); }
-    bool isInstalled() const override; ///< or nobody knows yet
-    /// {"params": …}, which name the unit. Any thread may ask.
+    bool isInstalled() const override; ///< also true while the installed units aren't known yet
+    /// Returns {"params": …}, which also identifies the unit. Can be called on any thread.
     QVariantMap settings() const override;
-    /// Those of another unit change nothing.
+    /// Changes the settings. Those of another unit are ignored.
     void setSettings(const QVariantMap &settings) override;
 
     int revision() const override { return _revision; }
@@ -39,7 +39,8 @@ public:
     bool isLate() const override { return _isLate; }
     std::optional<platform::Error> error() const override { return _error; }
 
-    /// From now on this process hears what one of the copies gets to work on. Nobody else must hold it.
+    /// Sends the sound that one of the running copies processes to this process, too. Nobody else may hold
+    /// the process.
     void setListener(const std::shared_ptr<platform::UnitProcess> &process);
 
 protected:
@@ -58,10 +59,10 @@ private:
 
     int _revision = 0;
 
-    // Of a copy that runs:
+    // Only for a running copy:
     std::shared_ptr<platform::UnitProcess> _process;
     bool _isLive = false, _isLate = false;
     int64_t _latency = 0;
-    float _loudest = 1; ///< that it was given
+    float _loudest = 1; ///< the highest peak of the incoming sound
     std::optional<platform::Error> _error;
 };

@@ -8,8 +8,8 @@
 class QMAUController;
 struct QMAudioUnitsHolder;
 
-/// Applies an installed effect unit. Its settings are "effect" and "manufacturer", the names, and "data",
-/// what the user has set of it.
+/// Applies an installed effect unit. Its settings are the names "effect" and "manufacturer", and "data", the
+/// settings of the unit.
 class QMAudioUnitsAction : public QMStandardBatchAction {
     Q_DECLARE_TR_FUNCTIONS(QMAudioUnitsAction)
 public:
@@ -18,18 +18,18 @@ public:
         QMStandardBatchAction("QMAudioUnitsAction", tr("Effect Units"), settings) {}
 
     static QVariantMap settingsFor(const QMAudioUnitsHolder &unit);
-    /// By which the command in the menus tells what unit is meant. Stays the same while the editor runs.
+    /// Returns the number by which menu entries identify the unit. It stays the same while the editor runs.
     static int tagOf(const QMAudioUnitsHolder &unit);
     void choose(int tag);
 
-    /// As an argument each: "identifier" and "settings".
+    /// Records "identifier" and "settings" as one argument each.
     QVariant recorded() const override;
     void setRecorded(const QVariantMap &recorded) override;
 
     QString nameWithSettings(const QVariant &settings) const override;
     QString taskName() const override;
 
-    /// A window that stays open beside others. What the user changes in it counts at once.
+    /// Opens a window that stays open beside others, and applies changes at once.
     void doSettings(QWidget *window, const std::function<void()> &changed = {}) override;
     QMSettingsDialog *makeController() const override;
     QVariantMap shown() const override { return settings().toMap()["data"].toMap(); }
@@ -44,5 +44,5 @@ protected:
 private:
     QString effect() const { return settings().toMap()["effect"].toString(); }
 
-    QPointer<QMAUController> _window; ///< null: the user doesn't look at the settings
+    QPointer<QMAUController> _window; ///< null if the settings aren't open
 };

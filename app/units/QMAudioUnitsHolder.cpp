@@ -14,7 +14,7 @@ static Holders holdersOf(std::vector<platform::InstalledUnit> units) {
     return holders;
 }
 
-/// What the list doesn't have yet may just have been installed.
+/// Searches the list, and then waits for a new one, because the unit may have been installed just now.
 template <class Test> static std::optional<QMAudioUnitsHolder> find(const Test &test) {
     for (const auto units : {platform::InstalledUnits::all, platform::InstalledUnits::allWaiting}) {
         const Holders holders = holdersOf(units());

@@ -6,21 +6,24 @@
 #include <optional>
 #include <vector>
 
-/// An installed effect unit, and how menus, presets and recorded actions name it.
+/// An installed effect unit, and its names in menus, presets and recorded actions.
 struct QMAudioUnitsHolder : platform::InstalledUnit {
-    /// By manufacturer and name, at once. platform::InstalledUnits::Changed tells of others.
+    /// Returns all units known so far, sorted by manufacturer and name. Returns at once. Later ones are
+    /// announced by platform::InstalledUnits::Changed.
     static std::vector<QMAudioUnitsHolder> allHolders();
 
-    /// The unit that stored settings belong to. The identifier decides only for settings that name none.
+    /// Returns the unit to which stored settings belong. The identifier is used only if the settings don't
+    /// name a unit.
     static std::optional<QMAudioUnitsHolder> holderFor(const QString &identifier,
                                                        const QVariantMap &settings = {});
     static std::optional<QMAudioUnitsHolder> holderForName(const QString &name, const QString &manufacturer);
     static std::optional<QMAudioUnitsHolder> holderForUri(const QString &uri);
 
     const QString &manufacturer() const { return maker; }
-    /// What it does, in the user's language: "Reverb". Units of one maker go into submenus by it.
+    /// Returns the kind of effect in the user's language, such as "Reverb". If a manufacturer has many units,
+    /// menus group them by kind.
     QString kindName() const;
 
     QString identifier() const;      ///< "Delay-QM-Maker"
-    QString prefsIdentifier() const; ///< the key of its presets in the user defaults
+    QString prefsIdentifier() const; ///< the key under which the user defaults store its presets
 };

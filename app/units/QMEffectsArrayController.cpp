@@ -16,7 +16,7 @@
 using Effect = std::shared_ptr<QMEffectUnit>;
 using platform::Notifications;
 
-/// Milliseconds after which another change in a window is a step of its own.
+/// The time in milliseconds after which another change in a window is an undo step of its own.
 static constexpr int Pause = 1000;
 
 QMEffectsArrayController::QMEffectsArrayController(const std::shared_ptr<QMTrack> &track,
@@ -69,7 +69,7 @@ void QMEffectsArrayController::rackChanged(const platform::Notice &) {
     });
     for (Editor &editor : _editors)
         if (const QVariantMap settings = editor.effect->settings(); settings != editor.settings) {
-            editor.settings = settings; // by undo
+            editor.settings = settings; // changed by undo
             editor.window->doSetSettings(settings);
         }
 }
@@ -79,14 +79,14 @@ static void takeBack(QMSoundDocument &document, const std::shared_ptr<QMTrack> &
     document.undoManager()->add(
         [&document, track, effect, now = effect->settings()] { takeBack(document, track, effect, now); });
     effect->setSettings(settings);
-    effect->addRevision(); // they may have another latency
+    effect->addRevision(); // the latency may have changed
     Notifications::post(QMTrack::EffectsChanged, track);
 }
 
 static QVariant valuesIn(const QVariantMap &settings) { return settings["params"].toMap()["values"]; }
 
-/// While the user turns a knob in a unit's own view, many come in a row: they are one step. What a unit keeps
-/// besides its values may change by itself, and is none.
+/// Called when a unit has new settings. Turning a knob in its own view causes many calls, which are combined
+/// to one undo step. Data besides the values may change without the user, and isn't undoable.
 void QMEffectsArrayController::settingsChanged(const std::shared_ptr<QMAUWrapper> &effect) {
     const auto editor = std::ranges::find(_editors, Effect(effect), &Editor::effect);
     if (editor == _editors.end())
@@ -152,7 +152,7 @@ void QMEffectsArrayController::edit(const Effect &effect, QWidget *window) {
     connect(&editor->unit(), &OpenUnit::opened, this, [this, effect] {
         for (Editor &editor : _editors)
             if (editor.effect == effect)
-                editor.settings = effect->settings(); // which are complete now
+                editor.settings = effect->settings(); // the unit has added missing settings
     });
     editor->showBeside(window, [this, unit] { settingsChanged(unit); });
 }

@@ -11,8 +11,8 @@ class QMAUController;
 class QMAUWrapper;
 class QMSoundDocument;
 
-/// The rack of a track. What the user does with it can be undone, and is heard at once. Opens the windows of
-/// its effects, which go with them.
+/// The rack of a track. Changes by the user can be undone and are heard at once. It opens the windows of its
+/// effects, which close with it.
 class QMEffectsArrayController : public EffectRows {
     Q_OBJECT
 public:
@@ -20,11 +20,11 @@ public:
                              QObject *parent);
     ~QMEffectsArrayController() override;
 
-    /// Gives a track another rack, as a step that can be undone.
+    /// Replaces the rack of a track, as an undoable step.
     static void setRack(QMSoundDocument &document, const std::shared_ptr<QMTrack> &track,
                         const Effects &effects, const QString &undoName);
 
-    /// Opens the windows of these rows, beside that window.
+    /// Opens the windows of these effects beside another window.
     void editEffects(const QList<int> &rows, QWidget *window);
 
 protected:
@@ -35,9 +35,9 @@ private:
     struct Editor {
         QPointer<QMAUController> window;
         std::shared_ptr<QMEffectUnit> effect;
-        QVariantMap settings;           ///< that the window has
-        QElapsedTimer sinceChange = {}; ///< of values
-        int64_t step = 0;               ///< where the document was when they began to change
+        QVariantMap settings;           ///< the settings that the window shows
+        QElapsedTimer sinceChange = {}; ///< the time since the last change of a value
+        int64_t step = 0;               ///< the state of the document when these changes began
     };
 
     void rackChanged(const platform::Notice &);

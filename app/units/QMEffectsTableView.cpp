@@ -12,7 +12,7 @@
 
 namespace {
 
-/// Those that aren't installed look disabled, but can be moved, and removed.
+/// Draws effects that aren't installed as disabled. They can still be moved and removed.
 class Delegate : public QStyledItemDelegate {
 public:
     Delegate(EffectRows &rows, QObject *parent) : QStyledItemDelegate(parent), _rows(rows) {}
@@ -65,7 +65,7 @@ void QMEffectsTableView::removeSelected() {
         selectRows(std::min(selected.first(), left - 1), 1);
 }
 
-/// With Alt, an arrow moves what is selected.
+/// Handles keys. Alt with an arrow key moves the selected effects.
 void QMEffectsTableView::keyPressEvent(QKeyEvent *event) {
     const QList<int> selected = selectedRows();
     const int key = event->key();

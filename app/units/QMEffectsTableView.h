@@ -5,17 +5,17 @@
 
 class EffectRows;
 
-/// Shows a rack. Space is left to the document, which plays.
+/// The table of a rack. The space bar is left to the document, which starts playback.
 class QMEffectsTableView : public QMPaletteTable {
     Q_OBJECT
 public:
     explicit QMEffectsTableView(EffectRows *rows);
 
-    QList<int> selectedRows() const; ///< from the top
+    QList<int> selectedRows() const; ///< from top to bottom
     void removeSelected();
 
 Q_SIGNALS:
-    /// A double click or Return on the selected rows.
+    /// Emitted after a double click or Return on the selected rows.
     void editRequested();
 
 protected:

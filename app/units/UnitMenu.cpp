@@ -22,7 +22,7 @@ struct Texts {
 };
 } // namespace
 
-/// Their names are the same on all desktops that have them.
+/// Returns packages with effect units. All distributions that have them use the same names.
 static QString someUnits() { return Texts::tr("Install mda-lv2, x42-plugins or lsp-plugins-lv2"); }
 
 QString hintWithoutEffects() {
@@ -37,7 +37,7 @@ static void addAll(QMenu &menu, const Units &units, const AddUnit &add) {
     platform::addMnemonics(menu);
 }
 
-/// Each group is a submenu.
+/// Adds a submenu for each group.
 template <class Fill>
 static void addGroups(QMenu &menu, const QMap<QString, Units> &groups, const Fill &fill) {
     for (const auto &[title, units] : groups.asKeyValueRange())
@@ -68,7 +68,7 @@ static void addUnits(QMenu &menu, const Units &units, const AddUnit &add) {
     addGroups(menu, makers, [&](QMenu &inner, const Units &ofMaker) { addOfMaker(inner, ofMaker, add); });
 }
 
-/// It was placed when it was shorter.
+/// Moves an open menu that has grown back onto the screen.
 static void keepOnScreen(QMenu &menu) {
     const QRect screen = menu.screen()->availableGeometry();
     QRect place(menu.pos(), menu.sizeHint());
@@ -79,7 +79,7 @@ static void keepOnScreen(QMenu &menu) {
 
 namespace {
 
-/// The end of a menu.
+/// The entries for units at the end of a menu.
 class UnitEntries : public QObject {
 public:
     UnitEntries(QMenu *menu, const AddUnit &add) :
@@ -88,7 +88,7 @@ public:
     }
 
 private:
-    /// On a new machine it takes a while until they are known.
+    /// Updates the entries. On a new machine, it takes a while until the units are known.
     void update() {
         const Units units = QMAudioUnitsHolder::allHolders();
         if (!units.empty() || _hasLooked)

@@ -6,12 +6,12 @@
 class QMenu;
 struct QMAudioUnitsHolder;
 
-/// Adds an entry for a unit. The title is ready for a menu.
+/// Adds an entry for a unit. The title can be used in a menu as it is.
 using AddUnit = std::function<void(QMenu &menu, const QString &title, const QMAudioUnitsHolder &unit)>;
 
-/// What stands where a list of effects is empty.
+/// Returns the hint for an empty list of effects.
 QString hintWithoutEffects();
 
-/// Has a menu end with the units that are installed when it opens. With more than one manufacturer each has a
-/// submenu, and the units of one with many stand in further ones, by what they do.
+/// Adds the installed units to the end of a menu whenever it opens. If there are several manufacturers, each
+/// has a submenu, in which many units are grouped by kind.
 void showUnits(QMenu *menu, const AddUnit &add);

@@ -43,7 +43,7 @@ void UnitValues::setValue(const QString &symbol, const QVariant &value) {
         _unit->setFile(parameter, value.toString());
     else if (found->kind != UnitParameter::Kind::Output)
         _unit->setValue(parameter, value.toDouble());
-    // Units know single precision only: what was entered stays as it is.
+    // Units round numbers to single precision. If only the rounding differs, the entered value stays.
     const QVariant now = valueOf(parameter);
     const bool isSame = platform::isNumber(value) && now.toFloat() == value.toFloat();
     DictionarySettings::setValue(symbol, isSame ? value : now);

@@ -5,7 +5,8 @@
 class OpenUnit;
 class QMAUWrapper;
 
-/// The parameters of an open unit under its names for them, for the controls of a plain view and for scripts.
+/// The parameters of an open unit as settings, whose keys are the unit's own symbols. They are used by the
+/// controls of a plain view and by scripts.
 class UnitValues : public platform::DictionarySettings {
 public:
     explicit UnitValues(const std::shared_ptr<QMAUWrapper> &unit);

@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <atomic>
 
-// Of a file whose length is not announced.
+// For files without an announced length:
 static constexpr int64_t UsualBytes = 7'000'000, MostBytes = 1 << 30;
 
 namespace {
@@ -43,7 +43,7 @@ DownloadProgress DownloadTask::progress() const {
 
 bool DownloadTask::end(bool isComplete) const {
     if (!isComplete)
-        _task->cancel(); // so that nobody is told of a success
+        _task->cancel(); // prevents a message about a successful download
     _task->setTaskName(_name);
     _task->stopTask();
     return !_task->cancelled();

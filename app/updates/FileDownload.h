@@ -8,17 +8,17 @@
 
 class QMTaskController;
 
-/// Ten times a second: how much has come, "3.2MB / 7.0MB", and as a part of what is expected. Yes: that was
-/// enough, the download ends as cancelled.
+/// Called ten times per second with the received size as text, such as "3.2MB / 7.0MB", and as a fraction of
+/// the expected one. Returns true to cancel the download.
 using DownloadProgress = std::function<bool(const QString &sizes, double fraction)>;
 
-/// Shows a download among the other tasks, where the user can cancel it, from the first moment on. Copies are
-/// the same.
+/// Shows a download as a task, which the user can cancel, from the beginning on. Copies refer to the same
+/// task.
 class DownloadTask {
 public:
     explicit DownloadTask(const QString &name);
     DownloadProgress progress() const;
-    /// When nothing more comes. No: it has failed, or the user has cancelled it.
+    /// Call this when the download has finished. Returns false if it failed or the user has cancelled it.
     bool end(bool isComplete) const;
 
 private:
@@ -26,9 +26,9 @@ private:
     const std::shared_ptr<QMTaskController> _task;
 };
 
-/// Brings a file from a server and writes it to a path as it comes. One that is longer than announced fails;
-/// 0: nobody has said how long it is. What is there after a failure is its caller's to remove. Call it on the
-/// main thread, which hears of the progress and the end.
+/// Downloads a file, and writes it to a path while it arrives. Fails if the file is longer than announced;
+/// pass 0 if its length is unknown. After a failure, the caller has to remove the incomplete file. Call this
+/// on the main thread, on which `progress` and `completion` are called, too.
 void downloadFile(const QUrl &url, const QString &path, int64_t announcedBytes,
                   const DownloadProgress &progress,
                   const std::function<void(const platform::Result<> &)> &completion);

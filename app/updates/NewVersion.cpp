@@ -14,13 +14,13 @@ using platform::Result;
 
 static constexpr int SecondsToStart = 20;
 
-/// What the folders beside a program are called.
+/// Returns the path of a folder for an update, which is beside the program.
 static QString namesBeside(const QString &program, const char *ending) {
     const QFileInfo info(program);
     return info.path() + "/." + info.fileName() + "-update-" + ending;
 }
 
-/// A file tells it in programs that updates look after.
+/// Returns the version of a program. Programs that can be updated have it in a file.
 static QString versionOf(const QString &program) {
     return QString::fromUtf8(platform::readFile(program + "/version").value_or(QByteArray())).trimmed();
 }
@@ -56,13 +56,14 @@ void NewVersion::removeLeft(const QString &program) {
         const QString folder = info.filePath();
         const bool isLeft =
             folder.endsWith(Doomed) || platform::lockFile(folder + '/' + ArchiveName, platform::IfFree) >= 0;
-        // Somebody might install what lies there: he finds either all of it or nothing.
+        // Another program may be about to install the version. Because of the renaming, it finds either
+        // everything or nothing.
         if (isLeft && QDir().rename(folder, folder + Doomed))
             QDir(folder + Doomed).removeRecursively();
     }
 }
 
-/// Runs a program that has to answer within a time. The answer is what it says.
+/// Runs a program until the deadline, and returns its output.
 static Result<QString> wordsOf(const QString &program, const QStringList &arguments,
                                QDeadlineTimer deadline) {
     const Result<QString> found = ChildTool::find(program);
@@ -76,7 +77,7 @@ static Result<QString> wordsOf(const QString &program, const QStringList &argume
     const QString words = (*tool)->words().trimmed();
     if (words.contains("No space left on device"))
         return platform::errorWithCode(ENOSPC);
-    if (!finished) // the first line says why
+    if (!finished) // the first line is the reason
         return platform::errorWithText(words.isEmpty() ? finished.error().text : words.section('\n', 0, 0));
     return words;
 }
@@ -106,7 +107,7 @@ Result<QString> NewVersion::unpack(const QByteArray &publicKey, const QString &v
     if (!unpacked)
         return unpacked.error();
 
-    // The old program will lie here, and go to the trash under this name.
+    // The old program will be moved here, and then to the Trash under this name.
     const QString program = place + "/Velmora Pro";
     const QStringList entries =
         QDir(place).entryList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot);

@@ -7,32 +7,33 @@
 #include <QTemporaryDir>
 #include <memory>
 
-/// The folder of the program that runs, if updates look after it: empty for one that came from a package
-/// manager or from a build.
+/// Returns the folder of the running program if it can be updated. It is empty if the program comes from a
+/// package manager or was built here.
 QString updatedProgram();
 
-/// A downloaded version of the program, in a private folder beside the one that it will replace. The folder
-/// goes with this object.
+/// A downloaded version of the program. It is in a private folder beside the program that it will replace.
+/// The folder is deleted together with this object.
 class NewVersion {
     Q_DECLARE_TR_FUNCTIONS(NewVersion)
 public:
-    /// Whether this user may put another version in the place of a program, and the volume can do so at once.
+    /// Returns whether this user is allowed to replace the program, and the volume supports exchanging it in
+    /// one step.
     static bool canReplace(const QString &program);
     static platform::Result<std::shared_ptr<NewVersion>> makeBeside(const QString &program);
 
-    /// Removes what ended or killed programs left there.
+    /// Removes folders that earlier programs have left behind.
     static void removeLeft(const QString &program);
 
-    /// Exists, and is to be written.
+    /// Returns the path of the archive. The file exists and is still empty.
     QString archive() const { return _folder.filePath(ArchiveName); }
     void setSignature(const QByteArray &signature) { _signature = signature; }
 
-    /// Unpacks the archive anew and answers where the program lies. Nothing of it is used before the
-    /// signature has been found good. Then it must be of that version, keep to its folder, and be able to run
-    /// here. May be called in the background.
+    /// Unpacks the archive and returns the path of the program. The archive isn't opened until its signature
+    /// has been verified. The program must have the given version, must not have links to other folders, and
+    /// must run on this machine. Can be called in the background.
     platform::Result<QString> unpack(const QByteArray &publicKey, const QString &version) const;
 
-    /// Leaves the folder to whoever installs it.
+    /// Keeps the folder, which is now needed by the program that installs the new version.
     void leave() { _folder.setAutoRemove(false); }
 
 private:
@@ -42,6 +43,6 @@ private:
     platform::Result<> checkUnpacked(const QString &program, const QString &version) const;
 
     QTemporaryDir _folder;
-    platform::OpenFile _lock; ///< of the archive: tells that somebody needs the folder
+    platform::OpenFile _lock; ///< a lock on the archive, which shows others that the folder is in use
     QByteArray _signature;
 };

@@ -36,7 +36,7 @@ const platform::CommandTable &QMManualManager::commands() const {
 
 static QString serverAddress() { return UserDefaults::standard().string(AddressKey); }
 
-/// Whether any of the installed programs says that it shows the manual.
+/// Returns whether any installed program can show PDF files.
 static bool hasViewer() {
     return std::ranges::any_of(QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation),
                                [](const QString &folder) {
@@ -58,7 +58,7 @@ bool QMManualManager::Manual::isNewerThan(const Manual &other) const {
 
 static QString folderIn(const QString &dataFolder) { return dataFolder + "/VelmoraPro3"; }
 
-/// In each data folder, a list tells the versions of the manuals there.
+/// Returns the versions of the manuals in a folder, which has a list of them.
 static QVariantMap manualsIn(const QString &folder) {
     const auto list = platform::readFile(folder + '/' + QMManualManager::tr("manualInfo.plist"));
     return platform::readPropertyList(list.value_or(QByteArray())).value_or(QVariant()).toMap();
@@ -66,7 +66,7 @@ static QVariantMap manualsIn(const QString &folder) {
 
 QMManualManager::Manual QMManualManager::scanForManual() {
     QStringList places = QStandardPaths::standardLocations(QStandardPaths::GenericDataLocation);
-    std::ranges::reverse(places); // the user's own comes last
+    std::ranges::reverse(places); // puts the user's own folder at the end
     places.prepend(QDir::cleanPath(QCoreApplication::applicationDirPath() + "/../share"));
     const QString name = tr("manual.pdf");
     Manual best;
@@ -98,13 +98,13 @@ void QMManualManager::showHelp() {
 }
 
 void QMManualManager::launchManualAt(const QString &path) {
-    // The desktop's opener starts all the same where it finds no program, and says nothing.
+    // The desktop's opener also succeeds if there is no program for the file, and then does nothing.
     if (!QDesktopServices::openUrl(QUrl::fromLocalFile(path)) || !hasViewer())
         QMErrorPresenter::showMessage(tr("The help file could not be opened"),
                                       tr("Install a program that shows PDF files."));
 }
 
-/// Entries that lack something are passed over.
+/// Reads the server's list. Incomplete entries are skipped.
 Result<std::vector<QMManualManager::Offer>> QMManualManager::offersIn(const QByteArray &propertyList) {
     const auto list = platform::readPropertyList(propertyList);
     if (!list)
@@ -129,7 +129,7 @@ void QMManualManager::askServer(const std::function<void(const Result<std::vecto
     });
 }
 
-/// The version that belongs to this program, or else the last of the newer ones.
+/// Downloads the manual for this program's version, or else the last one of the newer ones.
 void QMManualManager::installManual() {
     askServer([this](const Result<std::vector<Offer>> &offers) {
         if (!offers)
@@ -197,7 +197,7 @@ void QMManualManager::download(const Offer &offer) {
     downloadFile(offer.url, *file, offer.size, task.progress(), finish);
 }
 
-/// For this user. The old manual stays until the new one is there.
+/// Installs a manual for this user. The old one is kept until the new one is complete.
 Result<> QMManualManager::install(const Offer &offer, const QString &file) {
     const auto content = platform::readFile(file);
     if (!content)

@@ -7,31 +7,31 @@
 #include <QUrl>
 #include <QVariant>
 
-/// The manual is a PDF, which the desktop's viewer shows. It lies in the folder VelmoraPro3 of one of several
-/// data folders: the program brings one, and revised ones come from the server that the setting
-/// "QMManualsURL" names. On the main thread.
+/// Opens the manual, a PDF, in the desktop's viewer. Manuals are in the folder VelmoraPro3 of several data
+/// folders. The program comes with one, and revised ones are on the server in the setting "QMManualsURL". Use
+/// it on the main thread.
 class QMManualManager : public platform::CommandTarget {
     Q_DECLARE_TR_FUNCTIONS(QMManualManager)
 public:
     static QMManualManager &sharedInstance();
 
     const platform::CommandTable &commands() const override;
-    /// Whether there is a manual, or a server that has one. Nobody is bothered with it unasked, as at the
-    /// first start, where nothing shows PDF files.
+    /// Returns whether there is a manual, or a server for it. At the first start, when the manual opens by
+    /// itself, also requires a program for PDF files.
     bool validate(platform::CommandItem &item) override;
 
     /// Opens the manual, or offers to get one.
     void showHelp();
-    /// Offers a newer revision of the manual, if the server has one. Says nothing otherwise.
+    /// Offers a newer revision of the manual if the server has one. Otherwise, does nothing.
     void checkForRevision();
 
     struct Manual {
         QString version = "0.0", revision = "1";
-        QString path = {}; ///< empty: there is none
+        QString path = {}; ///< empty if there is none
 
         bool isNewerThan(const Manual &other) const;
     };
-    /// The newest of all folders; of equal ones the first.
+    /// Returns the newest manual in all folders. If several are equal, returns the first one.
     static Manual scanForManual();
 
 private:

@@ -24,7 +24,8 @@ static constexpr int MillisecondsForHelper = 10'000;
 static constexpr const char *UpdatesKey = "QMUpdatesURL";
 static constexpr const char *StatusKey = "QMLastCheckStatus";
 static constexpr const char *DateKey = "QMLastCheckDate3";
-static constexpr const char *FailureKey = "QMInstallFailure"; ///< the updater writes it, too
+/// The program that installs updates writes it, too.
+static constexpr const char *FailureKey = "QMInstallFailure";
 
 static void setStatus(const QString &status) { UserDefaults::standard().setValue(StatusKey, status); }
 
@@ -54,7 +55,7 @@ bool QMUpdater::validate(platform::CommandItem &) {
     return !UserDefaults::standard().string(UpdatesKey).isEmpty();
 }
 
-/// A date is kept as an archive, by all editions.
+/// Returns the time of the last check. All editions store it as an archive.
 static QDateTime lastCheck() {
     const auto archive = platform::readArchive(UserDefaults::standard().value(DateKey).toByteArray());
     return archive.value_or(QVariant()).toDateTime();
@@ -106,7 +107,7 @@ void QMUpdater::checkAndInstall(bool silent) {
     });
 }
 
-/// Null: another one runs, and the completion has heard so.
+/// Begins a check or a download. If another one is running, tells this to the completion and returns null.
 QMUpdater::Running QMUpdater::begin(const Completion &completion) {
     if (_running) {
         qCInfo(platform::logger) << "Already checking or downloading";
@@ -120,7 +121,7 @@ QMUpdater::Running QMUpdater::begin(const Completion &completion) {
 
 void QMUpdater::end(const Running &operation, const Result &result, Outcome outcome) {
     if (_running != operation)
-        return; // it was cancelled, and maybe another one runs by now
+        return; // the operation was cancelled, and another one may be running
     _running.reset();
     const QDateTime now = QDateTime::currentDateTime();
     UserDefaults &defaults = UserDefaults::standard();
@@ -267,7 +268,7 @@ void QMUpdater::presentError(const Result &result, QWidget *window) {
 
 void QMUpdater::installWhenQuitting(const Result &download) { _toInstall = download; }
 
-/// If the user then rather stays, it is installed at the next opportunity.
+/// Quits and installs the new version. If the user decides not to quit, it is installed the next time.
 void QMUpdater::installNow(const Result &download) {
     installWhenQuitting(download);
     Documents::shared().closeAll([self = shared_from_this()](bool closed) {
@@ -278,8 +279,8 @@ void QMUpdater::installNow(const Result &download) {
     });
 }
 
-/// Starts the program that exchanges the two versions. It has ended well as soon as a child of it watches
-/// this process.
+/// Starts the program that replaces the old version. It exits successfully as soon as its child process is
+/// waiting for the end of this program.
 static platform::Result<> startHelper(const QStringList &arguments) {
     const auto helper = platform::ChildTool::find("velmora-updater");
     if (!helper)

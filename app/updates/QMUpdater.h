@@ -11,17 +11,17 @@
 
 class NewVersion;
 
-/// Finds out whether there is a newer version, brings it, and has it put in the place of this one when the
-/// program has ended. One check or download runs at a time. All happens on the main thread, which waits for
-/// nothing.
+/// Looks for new versions, downloads them, and has them installed after the program has ended. Only one check
+/// or download runs at a time. Use it on the main thread; no function waits.
 ///
-/// The server's address is the setting "QMUpdatesURL", and its archives must be signed with the key that
+/// The setting "QMUpdatesURL" is the server's address. Its archives must be signed with the private key that
 /// belongs to ":/updates.pem".
 class QMUpdater : public platform::CommandTarget, public std::enable_shared_from_this<QMUpdater> {
     Q_DECLARE_TR_FUNCTIONS(QMUpdater)
 public:
     static QMUpdater &sharedInstance();
-    /// For the program in a folder; empty: something else looks after it.
+    /// Creates an updater for the program in a folder. The folder is empty if the program is updated in
+    /// another way.
     QMUpdater(const QString &program, const QByteArray &publicKey);
 
     const platform::CommandTable &commands() const override;
@@ -29,25 +29,26 @@ public:
 
     enum Outcome { Refused = -2, Failed = -1, Cancelled = 0, Found = 1, NoNewVersion = 2 };
     struct Result {
-        VersionInfo info;                          ///< when something was found or downloaded
-        std::shared_ptr<NewVersion> download = {}; ///< after a download; its files go with the last holder
-        platform::Error error = {};                ///< after a failure
+        VersionInfo info; ///< set when a version has been found or downloaded
+        /// Set after a download; its files are deleted together with the last reference.
+        std::shared_ptr<NewVersion> download = {};
+        platform::Error error = {}; ///< set after a failure
     };
     using Completion = std::function<void(const Result &, Outcome)>;
 
-    /// For the start of the program: checks if the user wants that and it is time. Says what became of an
-    /// installation.
+    /// Call this at the start of the program. Checks for a new version if the user wants that and it is time
+    /// to do so. Also reports a failed installation.
     void performPeriodicCheck();
-    /// Checks, and goes on until the new version is installed, as far as the user agrees. Silent: says
-    /// nothing if there is none.
+    /// Checks for a new version and, if the user agrees, downloads and installs it. With `silent`, there is
+    /// no message if no new version exists.
     void checkAndInstall(bool silent);
 
     void checkNow(const Completion &completion);
-    /// What runs, at once: its completion hears of it before this returns.
+    /// Cancels the running check or download, whose completion is called before this returns.
     void cancel();
     void download(const VersionInfo &info, const DownloadProgress &progress, const Completion &completion);
 
-    /// Alerts, as sheets if there is a window. Their completion is called if the user wants to go on.
+    /// Show alerts, as sheets if there is a window. Their functions are called if the user wants to continue.
     void askToProceed(const VersionInfo &info, QWidget *window, const std::function<void()> &proceed) const;
     void askToInstall(const Result &download, QWidget *window);
     static void noNewVersionWithWindow(QWidget *window);
@@ -74,8 +75,8 @@ private:
 
     const QString _program;
     const QByteArray _publicKey;
-    Running _running;       ///< null: idle
-    Result _toInstall;      ///< when the program quits
-    bool _restarts = false; ///< after that
+    Running _running;       ///< null if nothing is running
+    Result _toInstall;      ///< installed when the program quits
+    bool _restarts = false; ///< whether the program is started again after that
     QObject _listener;
 };

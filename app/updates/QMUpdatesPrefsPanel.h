@@ -6,7 +6,8 @@
 
 struct VersionInfo;
 
-/// When to look for new versions, and what came of the last look. A check from here shows all on this window.
+/// The settings for updates, and the result of the last check. A check that starts here shows its messages on
+/// this window.
 class QMUpdatesPrefsPanel : public QMBasicPrefsPanel {
     Q_DECLARE_TR_FUNCTIONS(QMUpdatesPrefsPanel)
 public:

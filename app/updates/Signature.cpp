@@ -20,7 +20,7 @@ bool isSignedBy(const QByteArray &publicKey, const QString &file, const QByteArr
     QFile content(file);
     if (!key || EVP_PKEY_id(key.get()) != EVP_PKEY_ED25519 || !content.open(QFile::ReadOnly))
         return false;
-    const uchar *bytes = content.map(0, content.size()); // Ed25519 takes a message in one piece
+    const uchar *bytes = content.map(0, content.size()); // Ed25519 needs the whole message at once
     const std::unique_ptr<EVP_MD_CTX, FreeWith<EVP_MD_CTX_free>> context(EVP_MD_CTX_new());
     return bytes && EVP_DigestVerifyInit(context.get(), nullptr, nullptr, nullptr, key.get()) == 1 &&
            EVP_DigestVerify(context.get(), reinterpret_cast<const uchar *>(signature.data()),

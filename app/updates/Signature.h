@@ -3,6 +3,6 @@
 #include <QByteArray>
 #include <QString>
 
-/// Whether the holder of the private key that belongs to this public one (PEM, Ed25519) has signed the whole
-/// file.
+/// Returns whether the file was signed with the private key that belongs to this public key, which is an
+/// Ed25519 key in PEM format.
 bool isSignedBy(const QByteArray &publicKey, const QString &file, const QByteArray &signature);

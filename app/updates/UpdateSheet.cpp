@@ -10,7 +10,7 @@ static constexpr int Steps = 1000;
 
 UpdateSheet::UpdateSheet(const QString &title) : QMGenericModalController("UpdateProgress") {
     findChild<QLabel *>("title")->setText(title);
-    findChild<QProgressBar *>("progress")->setRange(0, 0); // it only shows that something happens
+    findChild<QProgressBar *>("progress")->setRange(0, 0); // only shows activity until the progress is known
 }
 
 DownloadProgress UpdateSheet::progress() {

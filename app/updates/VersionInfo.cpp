@@ -13,13 +13,13 @@ static QString textIn(const QVariantMap &answer, const QString &key) {
     return value.typeId() == QMetaType::QString ? value.toString() : QString();
 }
 
-/// Empty: there is none on the web.
+/// Returns an address, or an empty one if it isn't on the web.
 static QUrl addressIn(const QVariantMap &answer, const QString &key) {
     const QUrl url(textIn(answer, key));
     return platform::isHttp(url) ? url : QUrl();
 }
 
-/// Editions with a single language may have an archive of their own.
+/// Reads address and size of the archive. There may be a separate one for editions with a single language.
 static VersionInfo archiveIn(const QVariantMap &answer) {
     const bool hasOneLanguage = QDir(":/texts").entryList({"*.qm"}).size() <= 1;
     VersionInfo archive{.productURL = addressIn(answer, "productURL"),
@@ -51,7 +51,7 @@ bool VersionInfo::isUpdateFor(const QString &version) const {
            compareVersions(minSystem, gnu_get_libc_version()) <= 0;
 }
 
-/// Takes the number that a text has at a place, without zeros in front.
+/// Returns the number at a position of the text without leading zeros, and moves the position behind it.
 static QStringView numberAt(QStringView text, qsizetype &place) {
     const qsizetype start = place;
     while (place < text.size() && text[place].isDigit())

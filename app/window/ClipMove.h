@@ -4,23 +4,24 @@
 
 class QMTrack;
 
-/// A clip of a track that is to lie earlier or later, with those that locked gaps join to it. All others stay
-/// where they are: it comes to lie between them, or before or behind them all. Distances are in frames.
+/// Moves a clip of a track, together with the clips that locked gaps join to it. All others stay where they
+/// are: the clip moves into the silence between, before or behind them. Distances are in frames.
 class ClipMove {
 public:
-    ClipMove(const QMTrackContent &content, int64_t frame); ///< the clip there
+    ClipMove(const QMTrackContent &content, int64_t frame); ///< moves the clip at this frame
 
-    /// Returns the nearest distance at which there is room. A track may not begin before the timeline.
+    /// Returns the nearest possible distance, for which there is room. A track can't begin before the
+    /// timeline.
     int64_t possible(int64_t distance) const;
-    /// The track after such a move.
+    /// Returns the content of the track after a move by this distance.
     QMTrackContent moved(int64_t distance) const;
-    /// Does it, as one undo step. What is selected in the clip stays so.
+    /// Moves the clip, as one undo step. A selection inside it moves along.
     void apply(QMTrack &track, int64_t distance) const;
 
-    const QMClip &clip() const { return _clip; } ///< the one that was asked for
+    const QMClip &clip() const { return _clip; } ///< the clip at the frame, without those that move along
 
 private:
-    /// The distances at which the clips lie in one stretch of silence.
+    /// The distances that bring the clips into one stretch of silence.
     struct Way {
         int64_t shortest, longest;
     };
@@ -35,6 +36,6 @@ private:
     QMSoundSelection _range; ///< of all clips that move
 };
 
-/// What a clip of this length replaces at a place of a track: the silence of the gap there, so that what lies
-/// later stays where it is.
+/// Returns the part of a track that a clip replaces when it is inserted at a place. In a gap, this is silence
+/// of the clip's length, so that later clips stay where they are.
 QMSoundSelection roomForClip(const QMTrackContent &content, int64_t place, int64_t length);

@@ -6,9 +6,10 @@
 class QPoint;
 class QWidget;
 
-/// The commands that fit a part of a sound window. None: it has no menu of its own.
+/// Returns the commands of the context menu for a part of a sound window. The list is empty if the part has
+/// no menu of its own.
 QStringList commandsFor(const QWidget &part);
 
-/// Opens a menu with entries of the menu bar for these commands; an empty one stands for a line. What is
-/// added comes first.
+/// Opens a context menu with the entries that the menu bar has for these commands. An empty command adds a
+/// separator. The `added` actions come first.
 void openContextMenu(const QStringList &commands, const QPoint &place, const QList<QAction *> &added = {});

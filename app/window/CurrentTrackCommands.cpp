@@ -32,12 +32,12 @@ void askToShiftTrack(QMSoundDocument &document) {
 void findMaximumIn(const std::shared_ptr<QMSoundDocument> &document) {
     const auto track = document->currentTrack();
     const QMSoundSelection selection = track->sound()->selection();
-    // Held weakly: a document must not end on a worker.
+    // Holds the document weakly, because it must not be deleted on a worker.
     const auto show = [weak = std::weak_ptr(document), track, selection,
                        state = document->state()](const std::optional<int64_t> &place) {
         const auto document = weak.lock();
         if (!document || document->state() != state || track->sound()->selection() != selection)
-            return; // it may lie elsewhere by now, or the user has gone on
+            return; // the place may have moved, or the user has selected something else
         if (!place)
             return QMErrorPresenter::showMessage(QMSoundDocument::tr("No clipped sample follows."), {},
                                                  document->window());

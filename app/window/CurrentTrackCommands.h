@@ -9,18 +9,18 @@ class QMTrack;
 
 // Commands of the sound window that work on the current track of its document.
 
-/// Selects what lies in one clip of a track (QMTrackContent::adjustSelection); the beginning, while the
-/// document is empty.
+/// Selects the wanted range within a single clip of a track (see QMTrackContent::adjustSelection). In an
+/// empty document, selects the beginning.
 void selectInClip(const QMSoundDocument &document, QMTrack &track, const QMSoundSelection &wanted,
                   const QMSoundSelection &previous);
 
-/// Asks by how much the track should lie later or earlier on the timeline.
+/// Asks by how much to shift the track on the timeline.
 void askToShiftTrack(QMSoundDocument &document);
 
-/// Goes to the loudest place of what is selected or, with nothing selected, to the next clipped one. Searches
-/// in the background. Beeps when there is none.
+/// Goes to the loudest place in the selection or, without a selection, to the next clipped one. Searches in
+/// the background, and beeps if there is no such place.
 void findMaximumIn(const std::shared_ptr<QMSoundDocument> &document);
 
-/// Moves both ends of what is selected outwards, to where the wave rises through zero, if that is near: cut
-/// or looped there, it doesn't click.
+/// Extends both ends of the selection to the next place where the wave rises through zero, if there is one
+/// nearby, so that cutting or looping there makes no click.
 void extendToCrossings(QMSound &sound);

@@ -8,7 +8,7 @@
 
 static const QString format = "application/x-velmora-track";
 
-/// Means something only to this run of the editor.
+/// Returns a name for the track that is only valid while this editor runs.
 static QByteArray nameOf(const QMTrack &track) {
     return QStringLiteral("%1 %2")
         .arg(QCoreApplication::applicationPid())

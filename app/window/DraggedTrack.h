@@ -5,8 +5,8 @@
 class QMimeData;
 class QMTrack;
 
-// Tracks that are dragged within the editor, from any sound window to any other.
+// Dragging tracks within the editor, between all sound windows.
 
 QMimeData *mimeForTrack(const QMTrack &track);
-/// Null: it is none, or has gone meanwhile.
+/// Returns null if the data has no track, or the track doesn't exist any more.
 std::shared_ptr<QMTrack> trackFromMime(const QMimeData &data);

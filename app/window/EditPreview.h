@@ -5,10 +5,10 @@
 class QMAudioSource;
 class QMTrack;
 
-// What lets the user hear an edit before it is made. "QMEditPreviewSize" says how many seconds of it.
+// Previews of an edit, to be heard before it is made. "QMEditPreviewSize" is their length in seconds.
 
-/// A short piece of what is selected: its beginning or its end.
+/// Returns a short piece from the beginning or the end of the selection.
 std::shared_ptr<QMAudioSource> selectionPreview(const QMTrack &track, bool end);
 
-/// What lies around the selection, with it or as if it were deleted.
+/// Returns the sound around the selection, either with the selection or as if it were deleted.
 std::shared_ptr<QMAudioSource> editPreview(const QMTrack &track, bool withoutSelection);

@@ -40,7 +40,8 @@ FocusAreas::Area FocusAreas::areaOf(const QWidget *control) const {
     return control == track->soundView() ? Sound : holds(track->panel()) ? Effects : Controls;
 }
 
-/// Null: there is none now.
+/// Returns the widget that gets the focus when the user enters an area, or null if there is none at the
+/// moment.
 QWidget *FocusAreas::entryOf(Area area) const {
     const QMTrackView *track = currentTrack();
     if (area == Names)
@@ -63,7 +64,7 @@ void FocusAreas::goRound(bool forwards) const {
     }
 }
 
-/// A single one leads to its sound.
+/// Returns the next or the previous name. With a single track, returns its waveform.
 QWidget *FocusAreas::nameBeside(const QWidget *name, bool forwards) const {
     const auto &views = _window.trackViews();
     const size_t count = views.size();
@@ -78,7 +79,7 @@ bool FocusAreas::goOn(bool forwards) const {
     const Area area = areaOf(here);
     if (area == None)
         return false;
-    if (area == Sound) // which is a single view
+    if (area == Sound) // this area has only one widget
         return goRound(forwards), true;
     if (area == Names)
         return focus(*nameBeside(here, forwards), forwards), true;

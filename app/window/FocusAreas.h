@@ -6,17 +6,17 @@ class QMSoundWindowController;
 class QMTrackView;
 class QWidget;
 
-/// The areas of a sound window for those who use the keyboard: what stands above the tracks, their names, the
-/// controls of the current one, its sound, its effects if they are shown, and the lower edge.
+/// The areas between which the keyboard focus moves in a sound window: the part above the tracks, the tracks'
+/// names, then the controls, the sound and the visible effects of the current track, and the lower edge.
 class FocusAreas {
 public:
     FocusAreas(const QMSoundWindowController &window, const QList<QWidget *> &above, QWidget *below) :
         _window(window), _above(above), _below(below) {}
 
-    /// Gives the focus to the next area, or to the one before.
+    /// Gives the focus to the next area, or to the previous one.
     void goRound(bool forwards) const;
-    /// Moves the focus within its area, as the Tab key does. From name to name, that is the order of the
-    /// tracks. No: the focus is in none.
+    /// Moves the focus within its area, as the Tab key does. Names follow each other in the order of the
+    /// tracks. Returns false if the focus is in no area.
     bool goOn(bool forwards) const;
 
 private:

@@ -12,6 +12,6 @@ void loadWindow() {
     QMSoundDocument::setWindowMaker([](const std::shared_ptr<QMSoundDocument> &document) {
         return new QMSoundWindowController(document);
     });
-    static auto *navigator = new QMNavigationDelegate; // for as long as the program runs
+    static auto *navigator = new QMNavigationDelegate; // exists as long as the program runs
     QMVelmoraApplication::sharedInstance().delegate("togglePalette:", navigator);
 }

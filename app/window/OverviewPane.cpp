@@ -15,7 +15,7 @@ OverviewPane::OverviewPane(QWidget *parent) :
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
-    // Without room for both it slides out at the top.
+    // While there isn't room for both, the overview slides out at the top.
     column->setSizeConstraint(QLayout::SetNoConstraint);
     column->addWidget(_overview, 0, Qt::AlignBottom);
     column->addWidget(_handle);
@@ -29,7 +29,7 @@ OverviewPane::OverviewPane(QWidget *parent) :
 
 int OverviewPane::fullHeight() const { return _overview->height() + _handle->sizeHint().height(); }
 
-/// Of the tracks, not of the window.
+/// Changes the height at the expense of the tracks, instead of resizing the window.
 void OverviewPane::resizeOverview(int height) {
     _overview->setFixedHeight(height);
     setFixedHeight(fullHeight());

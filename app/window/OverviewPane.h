@@ -6,8 +6,8 @@
 class QMMoverView;
 class QMWholeSoundView;
 
-/// The overview, with the handle that makes it higher. The window grows and shrinks with it, so that all else
-/// keeps its size.
+/// The overview, with the handle that changes its height. The window grows and shrinks along with it, so that
+/// everything else keeps its size.
 class OverviewPane : public QWidget {
     Q_OBJECT
 public:
@@ -18,7 +18,7 @@ public:
     void setShown(bool shown, bool animated);
 
 private:
-    /// What it adds to the window's height when it is shown.
+    /// Returns how much the window's height grows when the overview is shown.
     int fullHeight() const;
     void resizeOverview(int height);
     void takeHeight(int height);

@@ -19,7 +19,7 @@ PositionReadOut::PositionReadOut(QMPlaybackController &playback) {
     show();
 }
 
-/// Grows with the number of digits, but not with the digits.
+/// The width depends on the number of digits, but not on which digits are shown.
 QSize PositionReadOut::sizeHint() const {
     return {int(drawEvenly(nullptr, font(), {}, text() + "00")), QToolButton::sizeHint().height()};
 }

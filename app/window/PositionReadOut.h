@@ -4,7 +4,7 @@
 
 class QMPlaybackController;
 
-/// Where it plays, in large digits. A click shows what is left instead.
+/// Shows the play position in large digits. A click switches to the remaining time.
 class PositionReadOut : public QToolButton {
     Q_OBJECT
 public:

@@ -5,8 +5,9 @@ class QPainter;
 class QSizeF;
 class QString;
 
-/// Asks how to print, and prints tracks as they are seen, as large as the paper allows.
+/// Asks for the printer's settings, and prints the tracks as the window shows them, as large as the paper
+/// allows.
 void askToPrint(QMTrackListView &tracks, const QString &name);
 
-/// Paints them on a page of that many pixels, as fine as these are.
+/// Paints the tracks on a page. Its size is in pixels, and the waveforms are as fine as these.
 void paintOnPage(QMTrackListView &tracks, QPainter &painter, const QSizeF &page);

@@ -24,7 +24,7 @@
 using platform::Notifications;
 using platform::UserDefaults;
 
-static constexpr double Reach = 4; ///< in points, around what the mouse can grip
+static constexpr double Reach = 4; ///< the distance within which the mouse grips something, in points
 
 QMDocumentSoundView::QMDocumentSoundView(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document,
                                          QWidget *parent) :
@@ -76,7 +76,8 @@ void QMDocumentSoundView::envelopesChanged(const platform::Notice &) {
 
 bool QMDocumentSoundView::canEdit() const { return !_document.accessController()->beingAccessed(); }
 
-/// A document begins with one of its tracks: one that does so alone can't begin later.
+/// Returns whether the track can be moved later. A document begins with its earliest track, so that one can't
+/// if it is the only track at the beginning.
 static bool canBeginLater(const QMTrack &track, const QMSoundDocument &document) {
     return track.offset() > 0 || std::ranges::any_of(document.tracks(), [&](const auto &other) {
                return other.get() != &track && other->offset() == 0;
@@ -89,7 +90,7 @@ bool QMDocumentSoundView::canMoveClipAt(const QPointF &point) const {
 
 // Selecting
 
-/// What begins beside the clips takes the first one that it reaches.
+/// Selects a range. If it begins outside of all clips, it is limited to the first clip that it reaches.
 void QMDocumentSoundView::select(const QMSoundSelection &wanted, const QMSoundSelection &before) {
     QMSoundSelection range = wanted.shiftedBy(-shift()), from = before.shiftedBy(-shift());
     if (from.isEmpty() && _content.posInGap(from.start())) {
@@ -114,7 +115,7 @@ void QMDocumentSoundView::selectClip(int64_t place) {
             return sound()->setSelection({clip.start, clip.end});
 }
 
-/// What lies between two markers in a clip.
+/// Selects the part of a clip between two markers.
 void QMDocumentSoundView::selectPart(int64_t place) {
     selectClip(place);
     QMSoundSelection part = sound()->selection().shiftedBy(shift());
@@ -128,7 +129,7 @@ void QMDocumentSoundView::selectPart(int64_t place) {
     sound()->setSelection(part.shiftedBy(-shift()));
 }
 
-/// Markers, the edges of all clips, and the play head where it was stopped.
+/// Returns the positions of markers, of the edges of all clips, and of the stopped play head.
 std::vector<int64_t> QMDocumentSoundView::catches() const {
     std::vector<int64_t> places;
     for (const QMMarker &marker : _document.markers()->markers())
@@ -170,7 +171,8 @@ QMVolume QMDocumentSoundView::volumeAt(const QPointF &point) const {
 
 static bool isBefore(const QMVolume &point, int64_t frame) { return point.position < frame; }
 
-/// An envelope that nobody has drawn yet is a mere line: what begins at the end of a clip selects.
+/// Returns whether the envelope has points to drag. One that nobody has drawn yet is a mere line, so that a
+/// drag at the end of a clip selects.
 bool QMDocumentSoundView::hasKnobs() const {
     const auto list = envelope();
     if (!list)
@@ -209,7 +211,7 @@ bool QMDocumentSoundView::isOnEnvelope(const QPointF &point) const {
     return std::abs(placeOf({frame, list->volumeAt(frame)}).y() - point.y()) <= Reach;
 }
 
-/// A point of the envelope follows the mouse, between its neighbours. The change is heard at once.
+/// Drags an envelope point between its neighbours. The change is heard at once.
 class QMDocumentSoundView::EnvelopeDrag : public Drag {
 public:
     EnvelopeDrag(QMDocumentSoundView &view, const QMVolume &point) :
@@ -218,7 +220,7 @@ public:
             return;
         const QMVolumeList::Points points = _list->volumes();
         const auto own = std::lower_bound(points.begin(), points.end(), point.position, isBefore);
-        _first = (own - 1)->position + 1; // clips begin and end with points that stay
+        _first = (own - 1)->position + 1; // the points at the ends of clips stay where they are
         _last = (own + 1)->position - 1;
     }
 
@@ -292,7 +294,7 @@ void QMDocumentSoundView::toggleLock(const QMGap &gap) {
     _track->metadata()->setValue("QMGapsList", gaps);
 }
 
-/// The end of a gap follows the mouse, and all clips behind it.
+/// Drags the end of a gap, together with all clips behind it.
 class QMDocumentSoundView::GapDrag : public Drag {
 public:
     GapDrag(QMDocumentSoundView &view, const QMGap &gap, const QPointF &pressed) :
@@ -321,7 +323,7 @@ private:
     int64_t _length;
 };
 
-/// A clip follows the mouse, in its track or into another one, which gets a copy.
+/// Drags a clip within its track, or copies it into another one.
 class QMDocumentSoundView::ClipDrag : public Drag {
 public:
     ClipDrag(QMDocumentSoundView &view, const QPointF &pressed) :
@@ -367,7 +369,8 @@ private:
             _target->setLanding({_copiedTo, _copiedTo + _move.clip().length()});
     }
 
-    /// The way there, or to where an end of the clip meets something close by, unless the user holds Shift.
+    /// Returns the distance to which the drag snaps: an end of the clip meets a place nearby. With Shift, the
+    /// drag doesn't snap.
     int64_t caught(int64_t way) const {
         if (QGuiApplication::keyboardModifiers() & Qt::ShiftModifier)
             return way;
@@ -380,7 +383,7 @@ private:
     }
 
     QMDocumentSoundView &_view;
-    const int64_t _pressed; // on the timeline, as all below
+    const int64_t _pressed; // on the timeline, as are all positions below
     const ClipMove _move;
     const int64_t _start;
     const std::vector<int64_t> _catches;
@@ -411,7 +414,7 @@ void QMDocumentSoundView::copyClip(const QMClip &clip, QMDocumentSoundView &to, 
 
 // Mouse and keys
 
-/// A press with Ctrl: a click is for the envelope, a drag moves what lies there.
+/// A mouse press with Ctrl: a click changes the envelope, and a drag moves the clip or the gap at that place.
 class QMDocumentSoundView::ControlDrag : public Drag {
 public:
     ControlDrag(QMDocumentSoundView &view, const QPointF &pressed) : _view(view), _pressed(pressed) {}
@@ -439,7 +442,7 @@ private:
     QMDocumentSoundView &_view;
     const QPointF _pressed;
     bool _hasMoved = false;
-    std::unique_ptr<Drag> _drag; // null: nothing there can be moved
+    std::unique_ptr<Drag> _drag; // null if nothing at that place can be moved
 };
 
 void QMDocumentSoundView::togglePoint(const QPointF &place) {
@@ -503,7 +506,7 @@ void QMDocumentSoundView::mouseMoveEvent(QMouseEvent *event) {
     followPointer(gap == _content.gaps.end() ? -1 : gap->position, isOnEnvelope(event->position()));
 }
 
-/// What can be gripped there shows itself.
+/// Highlights the object under the pointer that can be dragged.
 void QMDocumentSoundView::followPointer(int64_t gap, bool onEnvelope) {
     const bool isOtherGap = std::exchange(_hoveredGap, gap) != gap;
     if (std::exchange(_hoversEnvelope, onEnvelope) != onEnvelope || isOtherGap)
@@ -515,7 +518,8 @@ void QMDocumentSoundView::leaveEvent(QEvent *event) {
     followPointer(-1, false);
 }
 
-/// Where it plays, or else at the insertion point. Where there is a marker already, that one is meant.
+/// Adds a marker at the play head or, without playback, at the insertion point. With `edits`, opens the
+/// popover of that marker, or of the one that is already there.
 void QMDocumentSoundView::addMarker(bool edits) {
     QMMarkerList &markers = *_document.markers();
     const QMDocumentPlayback &playback = _document.playback();
@@ -550,7 +554,7 @@ void QMDocumentSoundView::paintOver(QPainter &painter, const QRect &exposed) {
     painter.restore();
 }
 
-/// A document without any sound says how it gets some.
+/// Explains in an empty document how to get sound.
 void QMDocumentSoundView::paintInvitation(QPainter &painter) const {
     painter.fillRect(rect(), ground());
     if (!isActive())
@@ -576,8 +580,8 @@ void QMDocumentSoundView::paintLanding(QPainter &painter) const {
     painter.drawRoundedRect(outline, 3, 3);
 }
 
-/// The dashes lie where they are, whichever part of the line is drawn: it begins so many points from the
-/// start of the timeline.
+/// Returns a pen whose dashes keep their places, whichever part of the line is drawn. The drawn part begins
+/// this many points from the start of the timeline.
 static QPen dashed(const QColor &colour, double start) {
     constexpr double Dash = 6, Gap = 6;
     QPen pen(colour, 1, Qt::CustomDashLine, Qt::FlatCap);
@@ -598,14 +602,14 @@ void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed)
         const int64_t from = std::max(clip.start, visible.start()), to = std::min(clip.end, visible.end());
         if (from >= to)
             continue;
-        // What the user has drawn, or is about to, is to be seen on a loud waveform, too.
+        // A line that the user has drawn or is pointing at must be visible on a loud waveform, too.
         const QList<QPen> pens = hasKnobs || _hoversEnvelope
                                      ? QList<QPen>{{ground, 4}, {colour, 2}}
                                      : QList<QPen>{dashed(colour, double(from + shift()) / zoomLevel())};
         QPolygonF line;
         for (const QMVolume &point : shown.volumesWithEnds({from, to}))
             line << placeOf(point);
-        if (!hasKnobs) // it is level, and sharp within a row of pixels
+        if (!hasKnobs) // the line is horizontal, so it looks sharp if it fills one row of pixels
             for (QPointF &point : line)
                 point.setY(std::floor(point.y()) + 0.5);
         painter.setBrush(Qt::NoBrush);
@@ -624,7 +628,7 @@ void QMDocumentSoundView::paintEnvelope(QPainter &painter, const QRect &exposed)
         painter.drawEllipse(placeOf(*point), Knob, Knob);
 }
 
-/// Locked gaps have a lock, and the one under the pointer an open one.
+/// Draws locks at locked gaps, and an open lock at the gap under the pointer.
 void QMDocumentSoundView::paintLocks(QPainter &painter) const {
     for (const QMGap &gap : _content.gaps) {
         const QRectF place = lockRect(gap);

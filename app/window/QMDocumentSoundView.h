@@ -6,11 +6,11 @@
 class QMSoundDocument;
 class QMTrack;
 
-/// The waveform of a track in a sound window, with its clips and gaps, an envelope and the markers.
+/// Shows the waveform of a track in a sound window, with its clips and gaps, an envelope and the markers.
 ///
-/// The user selects in it, and drags the points of the envelope and the ends of gaps. With Ctrl, a drag moves
-/// clips, in the track or into another one, and parts them where they were split; a click on the envelope
-/// adds a point or removes one. The document outlives it.
+/// The user selects in it, and drags envelope points and the ends of gaps. With Ctrl, a drag moves clips
+/// within the track or into another one, and separates clips at splits; a click on the envelope adds or
+/// removes a point. The document must outlive the view.
 class QMDocumentSoundView : public QMSoundView {
     Q_OBJECT
 public:
@@ -53,7 +53,7 @@ private:
     void muteChanged(const platform::Notice &) { showMute(); }
     void showMute();
 
-    // What lies under the pointer. Null: nothing of that kind.
+    // Return the object under the pointer, or null:
     const QMVolume *envelopePointAt(const QPointF &point) const;
     bool isOnEnvelope(const QPointF &point) const;
     bool hasKnobs() const;
@@ -61,18 +61,18 @@ private:
     const QMGap *gapEndAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const;
     const QMGap *lockAt(const QPointF &point) const;
 
-    bool canEdit() const; ///< no task works on the document
+    bool canEdit() const; ///< returns false while a task works on the document
     bool canMoveClipAt(const QPointF &point) const;
     std::unique_ptr<Drag> startMove(const QPointF &place);
     void toggleLock(const QMGap &gap);
     void togglePoint(const QPointF &place);
     void addMarker(bool edits);
-    /// Shows the outline of a clip that would come there from another track, and how the sound in its way
-    /// would make room. Empty: none.
+    /// Shows the outline of a clip that is dragged here from another track, and how the clips in its way
+    /// would make room. An empty selection removes it.
     void setLanding(const QMSoundSelection &place);
     void copyClip(const QMClip &clip, QMDocumentSoundView &to, int64_t position);
 
-    /// The envelope that is shown. Null: none.
+    /// Returns the envelope that is shown, or null.
     std::shared_ptr<QMVolumeList> envelope() const;
     QPointF placeOf(const QMVolume &point) const;
     QMVolume volumeAt(const QPointF &point) const;
@@ -84,9 +84,9 @@ private:
 
     const std::shared_ptr<QMTrack> _track;
     QMSoundDocument &_document;
-    QMTrackContent _content; ///< the track's, or what it would become
+    QMTrackContent _content; ///< the track's content, or a preview of it during a drag
     std::vector<std::shared_ptr<QMVolumeList>> _followed;
-    int64_t _hoveredGap = -1; ///< where it begins
+    int64_t _hoveredGap = -1; ///< the position at which the gap begins
     bool _hoversEnvelope = false;
     QMSoundSelection _landing; ///< on the timeline
 };

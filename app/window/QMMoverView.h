@@ -2,18 +2,18 @@
 
 #include <QWidget>
 
-/// The handle below the overview: dragged, it makes that higher or lower.
+/// The handle below the overview. Dragging it changes the overview's height.
 class QMMoverView : public QWidget {
     Q_OBJECT
 public:
     static constexpr int Lowest = 70, Highest = 200;
 
-    /// Moves the lower edge of that view.
+    /// Creates a handle for the lower edge of a view.
     explicit QMMoverView(QWidget *view, QWidget *parent = nullptr);
     QSize sizeHint() const override { return {100, 7}; }
 
 Q_SIGNALS:
-    /// The user wants the view to have another height.
+    /// Emitted when the user drags the view to another height.
     void resizeTo(int height);
 
 protected:
@@ -26,6 +26,6 @@ private:
     void askFor(int height);
 
     QWidget *const _view;
-    int _pressedAt = 0; ///< on the screen
+    int _pressedAt = 0; ///< the pointer's y coordinate on the screen
     int _heightBefore = 0;
 };

@@ -10,7 +10,7 @@
 #include <QToolButton>
 #include <cmath>
 
-static constexpr int Steps = 1000; // of a slider
+static constexpr int Steps = 1000; // per slider
 
 static QMNavigable *front() { return dynamic_cast<QMNavigable *>(platform::frontWindow()); }
 
@@ -51,7 +51,7 @@ QSlider *QMNavigationDelegate::addSlider(QGridLayout *grid, int row, const QStri
     return slider;
 }
 
-/// Shows how the document in front stands, which changes without telling.
+/// Shows the zoom of the document in front. Called regularly, because documents don't announce zooming.
 void QMNavigationDelegate::showFront() {
     if (!isVisible())
         return;
@@ -68,7 +68,7 @@ void QMNavigationDelegate::showFront() {
         int(std::lround(Steps * window->magnification() / QMNavigable::HighestMagnification)));
 }
 
-/// To the right it zooms in.
+/// Zooms in when the slider moves to the right.
 void QMNavigationDelegate::setZoom(int value) {
     QMNavigable *window = front();
     if (!window)

@@ -9,21 +9,22 @@ class QGridLayout;
 class QLabel;
 class QSlider;
 
-/// A window whose views the navigator zooms when it is in front. Zooms are natural logarithms.
+/// A window that the navigator zooms while it is in front. Zooms are natural logarithms.
 class QMNavigable {
 public:
     virtual ~QMNavigable() = default;
     static inline const double HighestMagnification = std::log(64);
 
-    virtual double logZoom() const = 0; ///< of frames a point
+    virtual double logZoom() const = 0; ///< the logarithm of frames per point
     virtual void setLogZoom(double zoom) = 0;
     virtual std::pair<double, double> logZoomRange() const = 0;
-    virtual double magnification() const = 0; ///< of how much higher waveforms are: from 0 to the highest
+    /// The logarithm of the waveforms' vertical scale, from 0 to HighestMagnification.
+    virtual double magnification() const = 0;
     virtual void setMagnification(double magnification) = 0;
     virtual QString magnifyText() const = 0;
 };
 
-/// The navigator: a palette that zooms the document in front, and goes to places in it.
+/// The navigator: a palette that zooms the document in front, and jumps to places in it.
 class QMNavigationDelegate : public QMPaletteDelegate {
     Q_DECLARE_TR_FUNCTIONS(QMNavigationDelegate)
 public:

@@ -39,7 +39,7 @@ void QMScrubberController::reload() {
     _sound.collect(double(std::max<int64_t>(1, _sound.length())) / pixels, int64_t(std::ceil(pixels)));
 }
 
-/// The loudest of all tracks.
+/// Shows in each column the peak of the loudest track.
 void QMScrubberController::showData() {
     std::vector<QMPeak> peaks;
     for (const WholeSound::Lane &lane : _sound.lanes()) {

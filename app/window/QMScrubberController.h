@@ -7,8 +7,8 @@
 class QMScrubberView;
 class QMViewController;
 
-/// Keeps the scrubber of a window up to date, and its window where the user scrubs. The strip may make its
-/// views anew at any time.
+/// Keeps a window's scrubber up to date, and tells the window where the user scrubs. The strip may replace
+/// the scrubber at any time.
 class QMScrubberController : public QObject {
     Q_OBJECT
 public:
@@ -16,10 +16,10 @@ public:
 
     void setTracks(const WholeSound::Tracks &tracks) { _sound.setTracks(tracks); }
     void setScrubber(QMScrubberView *scrubber);
-    void setPlayHead(std::optional<int64_t> position); ///< none: it isn't shown
+    void setPlayHead(std::optional<int64_t> position); ///< nullopt hides the play head
 
 Q_SIGNALS:
-    /// The user moves the play head.
+    /// Emitted when the user moves the play head.
     void playHeadMoved(int64_t position);
 
 private:

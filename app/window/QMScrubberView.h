@@ -5,16 +5,17 @@
 #include <QWidget>
 #include <optional>
 
-/// The whole sound as one small waveform, for the strip. A press or drag moves the play position.
+/// Shows the whole sound as one small waveform, for the strip. Pressing or dragging moves the play head.
 class QMScrubberView : public QWidget {
     Q_OBJECT
 public:
     explicit QMScrubberView(QWidget *parent = nullptr);
     QSize sizeHint() const override { return {310, 30}; }
 
-    /// From the beginning to the end, evenly.
+    /// Sets peaks that are evenly spread over the whole sound.
     void setData(const std::vector<QMPeak> &peaks);
-    void setPosition(std::optional<double> position); ///< as a part of the length; none: it isn't shown
+    /// As a fraction of the length; nullopt hides the play head.
+    void setPosition(std::optional<double> position);
 
 Q_SIGNALS:
     void resized();

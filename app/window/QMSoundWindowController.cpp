@@ -42,7 +42,7 @@ using platform::CommandTable;
 using platform::UserDefaults;
 
 static constexpr double Margin = QMWholeSoundView::Margin;
-static constexpr double EmptySeconds = 60; ///< that a window without sound shows
+static constexpr double EmptySeconds = 60; ///< the length that a window without any sound shows
 
 QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDocument> &document) :
     QMStandardSoundWindowController(Margin),
@@ -75,7 +75,7 @@ QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDo
     addSoundStrip(*this, *_scrubber);
     placeDocumentWindow(*this, _overview->height());
 
-    // As shortcuts they come before the keys of a button that has the focus, but after what is typed.
+    // Shortcuts take precedence over the keys of a focused button, but not over typing.
     for (const auto keys : {QKeyCombination(Qt::Key_Space), Qt::SHIFT | Qt::Key_Space}) {
         auto *space = new QShortcut(keys, this);
         space->setAutoRepeat(false);
@@ -84,7 +84,7 @@ QMSoundWindowController::QMSoundWindowController(const std::shared_ptr<QMSoundDo
     }
 }
 
-/// The views use the document to their end.
+/// Deletes the views first, because they use the document until they are deleted.
 QMSoundWindowController::~QMSoundWindowController() { delete takeCentralWidget(); }
 
 void QMSoundWindowController::buildViews() {
@@ -162,7 +162,7 @@ void QMSoundWindowController::removeTrack(const std::shared_ptr<QMTrack> &track)
     _tracks->removeTrack(track);
     _overview->overview()->removeTrack(track);
     _scrubber->setTracks(_document->tracks());
-    fitViews(); // its panel may have been open
+    fitViews(); // the track's panel may have been open
 }
 
 void QMSoundWindowController::moveTrack(const std::shared_ptr<QMTrack> &track, int index) {
@@ -170,22 +170,24 @@ void QMSoundWindowController::moveTrack(const std::shared_ptr<QMTrack> &track, i
     _overview->overview()->moveTrack(track, index);
 }
 
-/// A name or a number that is being typed keeps the focus, and so does a control of the track itself.
+/// Gives the focus to the current track, unless a name or a number is being typed or the focus is on one of
+/// the track's own controls.
 void QMSoundWindowController::showCurrentTrack() {
     showSelection();
     const QWidget *focus = focusWidget(), *view = _tracks->viewForTrack(_document->currentTrack());
     if (!focus || !(focus->testAttribute(Qt::WA_InputMethodEnabled) || (view && view->isAncestorOf(focus))))
         makeCurrentTrackKey();
-    QTimer::singleShot(0, this, &QMSoundWindowController::revealCurrentTrack); // it may be new
+    // Deferred, because the track may be new.
+    QTimer::singleShot(0, this, &QMSoundWindowController::revealCurrentTrack);
 }
 
-/// Unless a part of it is in sight: it may be under the mouse.
+/// Scrolls to the current track, unless a part of it is visible: then it may be under the mouse.
 void QMSoundWindowController::revealCurrentTrack() {
     QMTrackView *view = _tracks->viewForTrack(_document->currentTrack());
     if (!view)
         return;
     view->show();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // which give it its place
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // gives the view its place
     if (view->visibleRegion().isEmpty())
         _scrollView->ensureWidgetVisible(view, 0, 0);
 }
@@ -195,7 +197,7 @@ void QMSoundWindowController::makeCurrentTrackKey() {
         view->soundView()->setFocus();
 }
 
-// What the document says
+// Following the document
 
 void QMSoundWindowController::showTitle() {
     setWindowTitle(_document->windowTitle() + "[*]");
@@ -203,7 +205,7 @@ void QMSoundWindowController::showTitle() {
 }
 
 void QMSoundWindowController::showChange() {
-    showTitle(); // one that has got its first sound counts as edited
+    showTitle(); // a new document counts as edited once it has sound
     const double rate = _document->rate();
     const bool isEmpty = _document->length() == 0;
     const double length = isEmpty ? EmptySeconds * rate : double(_document->length());
@@ -220,7 +222,7 @@ void QMSoundWindowController::showChange() {
     if (std::exchange(_isEmpty, isEmpty) != isEmpty)
         fitToView();
     else if (growth != 1)
-        scrollToZoom(left, zoom); // the same moments stay in sight
+        scrollToZoom(left, zoom); // the same range of time stays visible
 }
 
 QMSoundSelection QMSoundWindowController::selection() const {
@@ -233,7 +235,7 @@ void QMSoundWindowController::showSelection() {
     showPlayHead();
 }
 
-/// Where it rests at the insertion point, that is to be seen instead.
+/// Hides the play head while it rests at the insertion point, so that the latter is visible.
 void QMSoundWindowController::showPlayHead() {
     const int64_t position = playbackController()->playerPos();
     const bool shown = isPlaying() || position != selection().start() ||
@@ -249,20 +251,21 @@ void QMSoundWindowController::showPlayHead() {
 
 // Size
 
-/// What stands above the tracks is as wide as they are, beside their scroll bar. A panel with effects lies on
-/// the waveform, so the end of the sound has to come into sight beside it.
+/// Makes the widgets above the tracks as wide as the tracks, which are beside a scroll bar. If a panel with
+/// effects covers the waveform, the end of the sound can still be scrolled to the visible part.
 void QMSoundWindowController::fitViews() {
     const int width = _scrollView->viewport()->width();
     _above->layout()->setContentsMargins(0, 0, _scrollView->width() - width, 0);
-    _above->layout()->activate(); // the layout around it is just being done, and wouldn't ask again
+    // Needed because the surrounding layout is just being activated, and wouldn't do this again.
+    _above->layout()->activate();
     int covered = 0;
     for (const QMTrackView *view : trackViews())
         covered = std::max(covered, view->covered());
     setViewWidth(width - covered);
 }
 
-/// Only what the user has resized is remembered, and that comes in many steps. The first one may be the
-/// desktop's answer to a size that the window asked for itself, and it may have less room.
+/// Remembers the window's size only if the user has changed it, which takes many events. The first event
+/// after the window has requested a size is ignored: it may be the desktop's answer, with a smaller size.
 void QMSoundWindowController::resizeEvent(QResizeEvent *event) {
     QMStandardSoundWindowController::resizeEvent(event);
     const bool isOwn = !event->spontaneous(), mayBeAnswer = std::exchange(_hasAskedForSize, isOwn);
@@ -336,9 +339,10 @@ void QMSoundWindowController::moveToSelection() {
         scrollTo(double(selected.center()) - display() / 2);
 }
 
-/// With the least change that shows a part of it, but all of what is longer than the window.
+/// Scrolls as little as possible to make a part of the pasted sound visible. If it is longer than the window,
+/// zooms to show all of it.
 void QMSoundWindowController::showPasted() {
-    showChange(); // the document is longer
+    showChange(); // updates the length, which has grown
     const QMSoundSelection selected = selection();
     if (double(selected.length()) >= display())
         jumpTo(selected);
@@ -346,7 +350,7 @@ void QMSoundWindowController::showPasted() {
         scrollTo(double(selected.start()));
 }
 
-/// So that it fills the window, but not with less than a frame a point.
+/// Zooms so that the selection fills the window, but not further than one frame per point.
 void QMSoundWindowController::jumpTo(const QMSoundSelection &selection) {
     const double width = std::max(60.0, display() / zoomLevel());
     const double zoom = double(selection.length()) / width;
@@ -391,7 +395,7 @@ void QMSoundWindowController::showPopover(QMMarkerViewController &popover, const
     popover.showAt({_markerView->mapToGlobal(flag.topLeft()), flag.size()});
 }
 
-/// The other marker comes to where this one is seen.
+/// Goes to another marker, and scrolls so that it appears in the place of this one.
 void QMSoundWindowController::stepPopover(QMMarkerViewController &popover, const QMMarker &from,
                                           bool forwards) {
     const QMMarkerList &markers = *_document->markers();
@@ -457,7 +461,7 @@ bool QMSoundWindowController::perform(const QString &command) {
     return platform::perform({.command = command, .inMenu = false}, this) == platform::CommandState::Enabled;
 }
 
-/// For the part of the window under the pointer, or with the focus.
+/// Opens the menu of the part under the pointer or, after the menu key, of the part with the focus.
 void QMSoundWindowController::contextMenuEvent(QContextMenuEvent *event) {
     const bool byKey = event->reason() == QContextMenuEvent::Keyboard;
     const QWidget *part = byKey ? focusWidget() : childAt(event->pos());
@@ -488,7 +492,7 @@ void QMSoundWindowController::keyPressEvent(QKeyEvent *event) {
         QMStandardSoundWindowController::keyPressEvent(event);
 }
 
-/// From a waveform the focus leaves backwards only: there the Tab key plays.
+/// From a waveform, the focus can only go backwards, because the Tab key plays there.
 bool QMSoundWindowController::focusNextPrevChild(bool next) {
     if (next && dynamic_cast<QMSoundView *>(focusWidget()))
         return false;

@@ -23,8 +23,8 @@ class QMTrackView;
 class ReadOuts;
 class SoundToolBar;
 
-/// The window of a sound document: its tracks, with the ruler and markers above them, the whole sound at the
-/// top, and what is read and set at the lower edge.
+/// The window of a sound document. It has the tracks, with the ruler and the markers above them, the overview
+/// at the top, and read-outs and controls for playback at the lower edge.
 class QMSoundWindowController : public QMStandardSoundWindowController, public QMNavigable {
     Q_OBJECT
 public:
@@ -32,12 +32,12 @@ public:
     ~QMSoundWindowController() override;
 
     const std::shared_ptr<QMSoundDocument> &soundDocument() const { return _document; }
-    const std::vector<QMTrackView *> &trackViews() const; ///< from the top
+    const std::vector<QMTrackView *> &trackViews() const; ///< from top to bottom
 
-    /// Gives the focus to the waveform that the user works in.
+    /// Gives the focus to the waveform of the current track.
     void makeCurrentTrackKey();
     const FocusAreas &focusAreas() const { return _focusAreas; }
-    /// Does a command that begins its road here. No: it can't be done.
+    /// Does a command, which looks for its target from this window on. Returns false if it can't be done.
     bool perform(const QString &command);
 
     void moveToSelection() override;
@@ -95,7 +95,7 @@ private:
     void showCurrentTrack();
     void showOverview(bool longEnough);
     void fitViews();
-    QMSoundSelection selection() const; ///< in the current track, on the timeline
+    QMSoundSelection selection() const; ///< of the current track, on the timeline
     bool isOutOfSight(const QMSoundSelection &range) const;
     void jumpTo(const QMSoundSelection &selection);
     void showPasted();
@@ -107,7 +107,7 @@ private:
     const std::shared_ptr<QMSoundDocument> _document;
     SoundKeys _keys;
     SoundToolBar *_toolBar;
-    QWidget *_above; ///< the tracks
+    QWidget *_above; ///< the widgets above the tracks
     OverviewPane *_overview;
     QMMarkerView *_markerView;
     QMScaleView *_scaleView;
@@ -118,5 +118,5 @@ private:
     const FocusAreas _focusAreas;
     double _magnification = 0;
     bool _hasAskedForSize = false;
-    bool _isEmpty = true; ///< the next sound that comes is fitted to the window
+    bool _isEmpty = true; ///< the window will zoom to fit the first sound that the document gets
 };

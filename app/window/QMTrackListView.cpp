@@ -16,7 +16,7 @@ QMTrackListView::QMTrackListView(QMSoundDocument &document, QWidget *parent) :
     auto *column = new QVBoxLayout(this);
     column->setContentsMargins({});
     column->setSpacing(0);
-    column->addStretch(); // below the tracks when all are collapsed
+    column->addStretch(); // fills the space below the tracks when all are collapsed
     _separator->hide();
     setAcceptDrops(true);
 }
@@ -50,7 +50,7 @@ void QMTrackListView::removeTrack(const std::shared_ptr<QMTrack> &track) {
         return;
     std::erase(_views, view);
     view->hide();
-    view->deleteLater(); // it may be what asked for this
+    view->deleteLater(); // deleted later, because the call may come from the view itself
 }
 
 void QMTrackListView::moveTrack(const std::shared_ptr<QMTrack> &track, int index) {
@@ -99,5 +99,5 @@ void QMTrackListView::dropEvent(QDropEvent *event) {
     if (copies(*event, track))
         _document.copyTrack(track, index);
     else
-        _document.moveTrack(track, index > own ? index - 1 : index); // its own place is free then
+        _document.moveTrack(track, index > own ? index - 1 : index); // the track's own place becomes free
 }

@@ -9,8 +9,8 @@ class QMSoundDocument;
 class QMTrack;
 class QMTrackView;
 
-/// The tracks of a document from top to bottom. Those that aren't collapsed share its height. Tracks are
-/// dropped between them: from here they move, from other documents and with Ctrl they are copied.
+/// Shows the tracks of a document from top to bottom. Those that aren't collapsed share the height. Tracks
+/// can be dropped between them: tracks of the same document move, those of others, or with Ctrl, are copied.
 class QMTrackListView : public QWidget {
 public:
     explicit QMTrackListView(QMSoundDocument &document, QWidget *parent = nullptr);
@@ -20,7 +20,8 @@ public:
     void moveTrack(const std::shared_ptr<QMTrack> &track, int index);
 
     const std::vector<QMTrackView *> &trackViews() const { return _views; }
-    QMTrackView *viewForTrack(const std::shared_ptr<QMTrack> &track) const; ///< null: none of its own
+    /// Null for a track of another document.
+    QMTrackView *viewForTrack(const std::shared_ptr<QMTrack> &track) const;
 
 protected:
     void dragEnterEvent(QDragEnterEvent *event) override;

@@ -14,7 +14,7 @@
 #include <QToolButton>
 #include <QVBoxLayout>
 
-static constexpr int LeastPanel = 110; ///< three effects
+static constexpr int LeastPanel = 110; ///< the height of three effects
 
 QMTrackView::QMTrackView(const std::shared_ptr<QMTrack> &track, QMSoundDocument &document, QWidget *parent) :
     QWidget(parent),
@@ -44,7 +44,7 @@ QMTrackView::QMTrackView(const std::shared_ptr<QMTrack> &track, QMSoundDocument 
     fold();
 }
 
-/// To screen readers: which of the tracks it is.
+/// Tells screen readers which track this is.
 void QMTrackView::announce() {
     const QString name = textView()->text().isEmpty() ? textView()->placeholderText() : textView()->text();
     _bar->setAccessibleName(name);
@@ -53,12 +53,12 @@ void QMTrackView::announce() {
 
 // The panel
 
-/// It lies beside the waveform, so that has to be open, too.
+/// Shows or hides the panel. As it is beside the waveform, a collapsed track has to be opened.
 void QMTrackView::showPanel(bool shown) {
     if (shown && !_panel)
         makePanel();
     if (shown && !_bar->settings().value("collapsed").toBool())
-        _track->metadata()->setValue("collapsed", true); // which files have the other way round
+        _track->metadata()->setValue("collapsed", true); // in files, true means that the track is open
     fold();
 }
 

@@ -10,8 +10,8 @@ class QMSoundDocument;
 class QMTrack;
 class TrackBar;
 
-/// A track in a sound window: a bar with its controls, and the waveform below, of which a panel with its
-/// effects may cover the right end. Collapsed, it is only the bar.
+/// A track in a sound window: a bar with its controls, and the waveform below. A panel with its effects may
+/// cover the right end of the waveform. A collapsed track shows only the bar.
 class QMTrackView : public QWidget {
     Q_OBJECT
 public:
@@ -20,9 +20,10 @@ public:
     const std::shared_ptr<QMTrack> &track() const { return _track; }
     QMDocumentSoundView *soundView() const { return _soundView; }
     QLineEdit *textView() const; ///< the name
-    /// What the panel covers of the waveform, in points.
+    /// Returns the width of the waveform's part that the panel covers, in points.
     int covered() const;
-    const QWidget *panel() const { return _panel; } ///< with the effects; null: it wasn't opened yet
+    /// The panel with the effects; null until it is opened for the first time.
+    const QWidget *panel() const { return _panel; }
 
 Q_SIGNALS:
     void coveredChanged();
@@ -43,5 +44,5 @@ private:
     const std::shared_ptr<QMTrack> _track;
     TrackBar *const _bar;
     QMDocumentSoundView *const _soundView;
-    QWidget *_panel = nullptr; ///< null: it was never opened
+    QWidget *_panel = nullptr; ///< null until it is opened for the first time
 };

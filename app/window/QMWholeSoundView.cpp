@@ -12,8 +12,8 @@
 #include <algorithm>
 #include <cmath>
 
-// In points.
-static constexpr double Grip = 4; ///< around the edges of the frame
+// Sizes in points:
+static constexpr double Grip = 4; ///< around the frame's edges
 static constexpr double NarrowestFrame = 8;
 
 QMWholeSoundView::QMWholeSoundView(QWidget *parent) :
@@ -86,7 +86,7 @@ void QMWholeSoundView::setPaused(bool paused) {
 
 void QMWholeSoundView::soundChanged() {
     collect();
-    constexpr int64_t Shortest = 10'000; // frames
+    constexpr int64_t Shortest = 10'000; // in frames
     if (const bool longEnough = _sound.length() >= Shortest; longEnough != _longEnough) {
         _longEnough = longEnough;
         Q_EMIT longEnoughChanged(longEnough);
@@ -128,7 +128,7 @@ void QMWholeSoundView::paintEvent(QPaintEvent *) {
                     _colours.background);
 }
 
-/// The tracks. They are kept as a picture, because the frame and the play head move all the time.
+/// Returns a picture of the tracks, which is kept because the frame and the play head move all the time.
 const QPixmap &QMWholeSoundView::picture() {
     const Colours colours = {palette().color(QPalette::Window),
                              QMVelmoraController::colorForKey("QMBackgroundColor"),
@@ -150,7 +150,7 @@ const QPixmap &QMWholeSoundView::picture() {
     return _picture;
 }
 
-/// Its clips as blocks, with the waveform in them, and nothing between them.
+/// Draws the clips of a track as blocks with their waveforms, and nothing between them.
 void QMWholeSoundView::drawLane(QPainter &painter, const WholeSound::Lane &lane, double top,
                                 double bottom) const {
     if (lane.clips.empty())
@@ -180,7 +180,7 @@ QRectF QMWholeSoundView::visiblePart() const {
     return {(left + right - width) / 2, 0, width, double(height())};
 }
 
-/// Nothing where all is to be seen.
+/// Draws the frame around the visible part, unless everything is visible.
 void QMWholeSoundView::drawVisiblePart(QPainter &painter) const {
     if (!_controller)
         return;
@@ -201,7 +201,7 @@ void QMWholeSoundView::drawVisiblePart(QPainter &painter) const {
 
 QMWholeSoundView::Part QMWholeSoundView::partAt(double x) const {
     const QRectF part = visiblePart();
-    const double inner = std::min(Grip, part.width() / 4); // so that a narrow frame can be dragged, too
+    const double inner = std::min(Grip, part.width() / 4); // leaves a part of a narrow frame for dragging
     if (x < part.left() - Grip || x > part.right() + Grip)
         return Part::Outside;
     if (x < part.left() + inner)
@@ -237,7 +237,7 @@ void QMWholeSoundView::mouseMoveEvent(QMouseEvent *event) {
     auto [part, pressedAt, left, right] = *_drag;
     const double way = (x - pressedAt) * zoomLevel();
     const double least = std::min(zoomLevel(), right - left);
-    // An edge stays on its side, and in the overview.
+    // Keeps an edge on its side of the frame, and inside the overview.
     if (part == Part::LeftEdge)
         left = std::clamp(left + way, std::min(left, screenToPos(0)), right - least);
     else if (part == Part::RightEdge)

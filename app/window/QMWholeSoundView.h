@@ -10,12 +10,14 @@ class QMMarkerList;
 class QMNotificationView;
 class QMViewController;
 
-/// The overview above the tracks: the whole sound, with what the window shows of it in a frame. The frame is
-/// dragged to scroll, and its edges to zoom; a click elsewhere goes there, a double click to the selection.
+/// The overview above the tracks. It shows the whole sound, with a frame around the part that the window
+/// shows. Dragging the frame scrolls, and dragging its edges zooms. A click elsewhere scrolls there, and a
+/// double click scrolls to the selection.
 class QMWholeSoundView : public QMScrollableView {
     Q_OBJECT
 public:
-    /// Points at both ends. With the same ones for the tracks, all columns agree when the window shows all.
+    /// The margin at both ends, in points. The tracks have the same one, so that their columns match the
+    /// overview when the window shows everything.
     static constexpr double Margin = 15;
 
     explicit QMWholeSoundView(QWidget *parent = nullptr);
@@ -23,17 +25,17 @@ public:
 
     void setController(QMViewController *controller);
     void setMarkers(const std::shared_ptr<QMMarkerList> &markers);
-    void setPlayHead(std::optional<int64_t> position); ///< none: it isn't shown
+    void setPlayHead(std::optional<int64_t> position); ///< nullopt hides the play head
 
     void addTrack(const std::shared_ptr<QMTrack> &track, int index);
     void moveTrack(const std::shared_ptr<QMTrack> &track, int index);
     void removeTrack(const std::shared_ptr<QMTrack> &track);
 
-    /// Whether there is enough for an overview to make sense.
+    /// Returns whether the sound is long enough for an overview to make sense.
     bool longEnough() const { return _longEnough; }
-    /// While it is hidden it has no work.
+    /// Stops all work of the overview while it is hidden.
     void setPaused(bool paused);
-    /// The window has scrolled or zoomed.
+    /// Called when the window has scrolled or zoomed.
     void showVisiblePart() { update(); }
 
 Q_SIGNALS:
@@ -53,7 +55,7 @@ private:
     struct Drag {
         Part part;
         double pressedAt;
-        double left, right; ///< of the visible part at that time
+        double left, right; ///< the edges of the frame at that time
     };
 
     struct Colours {
@@ -76,7 +78,7 @@ private:
 
     WholeSound _sound;
     QPixmap _picture;
-    Colours _colours; ///< of the picture
+    Colours _colours; ///< with which the picture was drawn
     bool _longEnough = false;
     bool _paused = false;
     QMViewController *_controller = nullptr;

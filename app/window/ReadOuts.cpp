@@ -20,13 +20,14 @@
 #include <cmath>
 #include <functional>
 
-static constexpr int SpeedSteps = 4; // an octave
+static constexpr int SpeedSteps = 4; // per octave
 static constexpr int VolumeSteps = 100;
 
-/// One line, of which only the length of the sound is seen where there is no room for more.
+/// Shows a line of text, or a shorter one if there isn't enough room. The shortest has only the sound's
+/// length.
 class ReadOuts::Summary : public QLabel {
 public:
-    /// The first is the whole line, the others are shorter ones.
+    /// Sets the complete line, followed by shorter ones.
     void setLines(const QStringList &lines) {
         _lines = lines;
         setText(lines.first());
@@ -46,7 +47,7 @@ private:
     QStringList _lines;
 };
 
-/// What a slider sets, and the button beside it, which leads back to what is normal.
+/// The values of a slider, and of the button beside it, which resets the slider to normal.
 struct ReadOuts::Range {
     QString title, icon, toNormal;
     int lowest, normal, highest;
@@ -111,7 +112,8 @@ void ReadOuts::addSpeed() {
     _speed = addSlider({tr("Speed"), "speed", tr("Normal speed"), -SpeedSteps, 0, SpeedSteps, text, set});
 }
 
-/// Its way is the square root of the factor, which is closer to how loud it sounds.
+/// Adds the volume slider. Its position is the square root of the factor, which matches better how loud the
+/// sound seems.
 void ReadOuts::addVolume() {
     const auto text = [](double steps) {
         return steps > 0 ? tr("%1 dB").arg(platform::shownNumber(40 * std::log10(steps / VolumeSteps), 1))
@@ -135,7 +137,7 @@ QMDisplaySlider *ReadOuts::addSlider(const Range &range) {
     slider->setMaximumWidth(90);
     slider->setAccessibleName(range.title);
     slider->setToolTip(range.title);
-    slider->setFocusPolicy(Qt::TabFocus); // a click leaves the focus to the waveform
+    slider->setFocusPolicy(Qt::TabFocus); // a click leaves the focus on the waveform
     slider->setDisplay(range.text);
     connect(slider, &QSlider::valueChanged, this, range.set);
     layout()->addWidget(slider);
@@ -149,7 +151,8 @@ void ReadOuts::showDocument() {
     _summary->setLines({duration + " \u00b7 " + _document.qualityText(), duration, length});
     const QSignalBlocker ownChange(_beats);
     const auto beats = double(_document.beats());
-    if (std::abs(beats - _beats->value()) > 0.05) // or it would replace what is being typed
+    // Otherwise, this would replace a number that is being typed.
+    if (std::abs(beats - _beats->value()) > 0.05)
         _beats->setValue(beats);
 }
 

@@ -8,7 +8,7 @@ class QDoubleSpinBox;
 class QMDisplaySlider;
 class QMSoundDocument;
 
-/// The lower edge of a sound window: what is selected, what the sound is like, and how it is played.
+/// The lower edge of a sound window: the selection, the sound's properties, and the controls for playback.
 class ReadOuts : public QWidget {
     Q_OBJECT
 public:

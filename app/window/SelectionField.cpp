@@ -30,7 +30,7 @@ SelectionField::SelectionField(QMSoundDocument &document, Part part) : _document
     follow();
 }
 
-/// Room for ten hours, so that nothing moves while the user selects.
+/// Has room for ten hours, so that nothing moves while the user selects.
 QSize SelectionField::sizeHint() const {
     const int text = fontMetrics().horizontalAdvance("000'00''000");
     return {text + 2 * fontMetrics().horizontalAdvance('0'), QLineEdit::sizeHint().height()};
@@ -45,7 +45,8 @@ void SelectionField::follow() {
     const int64_t frames = _part == Start ? selection.start()
                            : _part == End ? selection.end()
                                           : selection.length();
-    const bool isAllSelected = hasSelectedText() && selectedText() == text(); // to be typed over
+    // The user may be about to replace the whole text.
+    const bool isAllSelected = hasSelectedText() && selectedText() == text();
     setText(QMSoundUnitManager::stringForLength(frames, _document.rate(), double(_document.beats())));
     if (isAllSelected)
         selectAll();
@@ -72,7 +73,7 @@ void SelectionField::enter() {
         selection.setLength(*frames);
     selectInClip(_document, *track, selection, before);
     Q_EMIT _document.selectionWanted();
-    follow(); // as it is written
+    follow(); // shows the value in its usual form
 }
 
 void SelectionField::keyPressEvent(QKeyEvent *event) {
@@ -80,8 +81,8 @@ void SelectionField::keyPressEvent(QKeyEvent *event) {
         setModified(false);
         follow();
     }
-    QLineEdit::keyPressEvent(event); // which leaves this key to the window
-    if (isModified())                // what can't be read is to be mended here
+    QLineEdit::keyPressEvent(event); // passes this key on to the window
+    if (isModified())                // text that can't be read stays, so that the user can correct it
         event->accept();
 }
 

@@ -6,8 +6,8 @@
 
 class QMSoundDocument;
 
-/// The start, the end or the length of what is selected in the current track, on the timeline. The user may
-/// type another one.
+/// Shows the start, the end or the length of the current track's selection, on the timeline. The user can
+/// type another value.
 class SelectionField : public QLineEdit {
     Q_OBJECT
 public:

@@ -13,8 +13,8 @@
 
 using platform::UserDefaults;
 
-static constexpr double PageStep = 0.8;          ///< of what is seen
-static constexpr double MagnificationStep = 0.5; ///< of its logarithm
+static constexpr double PageStep = 0.8;          ///< as a fraction of the visible part
+static constexpr double MagnificationStep = 0.5; ///< of the magnification's logarithm
 static constexpr float SpeedStep = 0.25f;        ///< octaves
 
 bool SoundKeys::press(const QKeyEvent &event) {

@@ -3,15 +3,15 @@
 class QKeyEvent;
 class QMSoundWindowController;
 
-/// What plain keys do in a sound window, wherever nothing else wants them.
+/// Handles keys without modifiers in a sound window, if no other widget uses them.
 class SoundKeys {
 public:
     explicit SoundKeys(QMSoundWindowController &window) : _window(window) {}
 
-    /// No: the key means nothing here, or not now.
+    /// Returns false if the key has no meaning here, or can't be used now.
     bool press(const QKeyEvent &event);
 
-    void space(bool fromCurrentTrack); ///< with Shift it plays that alone
+    void space(bool fromCurrentTrack); ///< with Shift, only the current track is played
 
 private:
     bool pressLetter(int key, bool shift);

@@ -16,7 +16,7 @@
 
 using platform::Strip;
 
-static constexpr int Low = -1000; ///< priority
+static constexpr int Low = -1000; ///< the priority of items that disappear first
 static constexpr int ZoomSteps = 100;
 
 struct SoundStrip {
@@ -37,7 +37,7 @@ static const platform::Arrangement &arrangement() {
     return arrangement;
 }
 
-/// Grey while the command can't be done. The title may change.
+/// Returns a button for a command, which is disabled while the command can't be done. Its title may change.
 static Strip::Item commandButton(QMSoundWindowController &window, const QString &command,
                                  const std::function<QString()> &title, const QColor &colour = {}) {
     QPushButton *button = Strip::dress(new QMWiderButton(title()), colour);
@@ -51,7 +51,8 @@ static Strip::Item commandButton(QMSoundWindowController &window, const QString 
     return {button, Low};
 }
 
-/// A slider above the button: to the left the window shows single frames, to the right much.
+/// Opens a slider above the button. On the left, the window shows single frames, and on the right a long
+/// stretch of time.
 static void openZoom(QMSoundWindowController &window, const QPushButton &button) {
     auto *popover = new QFrame(&window, Qt::Popup);
     popover->setAttribute(Qt::WA_DeleteOnClose);

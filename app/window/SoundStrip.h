@@ -3,5 +3,6 @@
 class QMScrubberController;
 class QMSoundWindowController;
 
-/// Gives a sound window its strip of large buttons, with a scrubber, which the user arranges for all of them.
+/// Adds the strip of large buttons with a scrubber to a sound window. The user arranges the strip for all
+/// windows together.
 void addSoundStrip(QMSoundWindowController &window, QMScrubberController &scrubber);

@@ -12,7 +12,7 @@
 
 using Add = std::function<void(ArrangedToolBar &)>;
 
-/// Goes on while it is held.
+/// Returns a button that repeats its action while it is held.
 static Add skipButton(const QString &identifier, const QMPlaybackController &playback,
                       void (QMPlaybackController::*skip)()) {
     return [=, &playback](ArrangedToolBar &bar) {
@@ -25,7 +25,7 @@ static Add skipButton(const QString &identifier, const QMPlaybackController &pla
     };
 }
 
-/// Records as last time. Its menu has the other ways.
+/// Adds a button that records in the same way as last time. Its menu offers the other ways.
 static void addRecordButton(ArrangedToolBar &bar) {
     auto *button = new QMPopUpButton;
     QAction *record = bar.addButton("QMSoundDocumentRecord");
@@ -42,7 +42,7 @@ static void addRecordButton(ArrangedToolBar &bar) {
     bar.addWidget(button)->setText(record->text());
 }
 
-/// All that there is to choose from.
+/// Returns all items from which the user can choose.
 std::vector<ArrangedToolBar::Item> SoundToolBar::itemsFor(QMSoundDocument &document) {
     QMPlaybackController &playback = document.playback().controller();
     const auto fields = [&document](const std::vector<SelectionField::Part> &parts) {

@@ -34,7 +34,7 @@ void TrackSettings::follow(const platform::Notice &notice) {
 
 QVariant TrackSettings::value(const QString &key) const {
     const QVariant value = _track->metadata()->value(key);
-    // Files have it like this: a track is collapsed if that is stored as false.
+    // In files, "collapsed" is false for a collapsed track.
     return key == "collapsed" && !value.isValid() ? true : value;
 }
 
@@ -52,7 +52,7 @@ static void drawFocus(QStylePainter &painter, const QWidget &control) {
     painter.drawPrimitive(QStyle::PE_FrameFocusRect, focus);
 }
 
-/// An arrow that points down while its track is open.
+/// Shows an arrow, which points down while its track is open.
 class FoldButton : public QToolButton {
 protected:
     void paintEvent(QPaintEvent *) override {
@@ -68,7 +68,7 @@ protected:
     }
 };
 
-/// Red as long as it is pressed, whatever the desktop's style makes of pressed buttons.
+/// Is red while it is checked, however the desktop's style draws checked buttons.
 class MuteButton : public QToolButton {
 protected:
     void paintEvent(QPaintEvent *event) override {
@@ -156,7 +156,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     row->addWidget(fold);
     row->addWidget(_name, 1);
     row->addStretch(1);
-    row->addWidget(_location); // as wide as its names, so that all others stand in columns
+    row->addWidget(_location); // as wide as its longest entry, so that the controls of all tracks are aligned
     row->addWidget(_effects);
     row->addWidget(mute);
     row->addWidget(volume);
@@ -172,7 +172,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     showNumber();
 }
 
-/// Where there is no name.
+/// Shows the track's number as long as it has no name.
 void TrackBar::showNumber() {
     const auto number = _document.indexOf(_track) + 1;
     _name->setPlaceholderText(tr("Track %1").arg(number));
@@ -181,7 +181,7 @@ void TrackBar::showNumber() {
 
 void TrackBar::countEffects() { _effects->setText(effectsTitle(_track->effects().size())); }
 
-/// They change when a track becomes mono or stereo.
+/// Updates the locations, which change when a track becomes mono or stereo.
 void TrackBar::listLocations() {
     const QStringList locations = _track->locations();
     if (_location->count() == locations.size())
@@ -217,7 +217,7 @@ void TrackBar::changeEvent(QEvent *event) {
         showTyping(_name->hasFocus());
 }
 
-/// The name is a field as long as it has the focus.
+/// Makes the name look like a text field while it has the focus.
 void TrackBar::showTyping(bool types) {
     QPalette colours;
     colours.setColor(QPalette::PlaceholderText, faintText(*this, 0.75F));
@@ -227,8 +227,8 @@ void TrackBar::showTyping(bool types) {
     _name->setCursor(types ? Qt::IBeamCursor : Qt::ArrowCursor);
 }
 
-/// Until it is typed into, the name is a label: it belongs to the bar, by which a track is chosen and
-/// dragged.
+/// Makes the name behave like a label until the user types in it: clicks and drags go to the bar, which
+/// selects and moves the track.
 bool TrackBar::filterName(QEvent *event) {
     if (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut)
         showTyping(event->type() == QEvent::FocusIn);
@@ -243,9 +243,10 @@ bool TrackBar::filterName(QEvent *event) {
     return true;
 }
 
-/// The controls work on this track, so the commands do, too.
+/// Makes this track the current one when a control is used, so that commands work on it, too.
 ///
-/// Space plays, whatever was clicked last, except where a name is typed. Return ends the typing.
+/// The space bar starts playback whichever control was clicked last, except while a name is typed. Return
+/// finishes typing.
 bool TrackBar::eventFilter(QObject *control, QEvent *event) {
     if (control == _name && filterName(event))
         return true;
@@ -277,7 +278,7 @@ void TrackBar::mouseMoveEvent(QMouseEvent *event) {
     const QPoint start = *_pressed;
     if ((event->position().toPoint() - start).manhattanLength() < QApplication::startDragDistance())
         return;
-    _pressed.reset(); // the release ends the drag and doesn't come here
+    _pressed.reset(); // the release that ends the drag isn't sent to this widget
     auto *drag = new QDrag(this);
     drag->setMimeData(mimeForTrack(*_track));
     drag->setPixmap(grab());

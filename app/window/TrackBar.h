@@ -12,7 +12,7 @@ class QMSoundDocument;
 class QMTrack;
 class QToolButton;
 
-/// What controls show and change of a track: its metadata.
+/// Gives controls access to the settings of a track, which are in its metadata.
 class TrackSettings : public platform::Settings {
 public:
     TrackSettings(const std::shared_ptr<QMTrack> &track, QObject *parent);
@@ -26,8 +26,8 @@ private:
     const std::shared_ptr<QMTrack> _track;
 };
 
-/// The controls of a track, above its waveform: fold, name, effects, volume, mute, and where it is heard.
-/// Dragged, it takes the track to another place, into another window, or with Ctrl a copy.
+/// The controls of a track, above its waveform: fold, name, effects, volume, mute, and location. Dragging the
+/// bar moves the track to another place or copies it to another window; with Ctrl it is always copied.
 class TrackBar : public QFrame {
 public:
     static constexpr int Height = 28;
@@ -36,8 +36,9 @@ public:
 
     const TrackSettings &settings() const { return *_settings; }
     QLineEdit *nameField() const { return _name; }
-    QToolButton *effectsButton() const { return _effects; } ///< pressed while the panel with them is open
-    void setActive(bool active);                            ///< the user works in the track
+    /// Checked while the panel with the effects is open.
+    QToolButton *effectsButton() const { return _effects; }
+    void setActive(bool active); ///< marks the track in which the user works
 
 protected:
     void changeEvent(QEvent *event) override;
@@ -62,6 +63,8 @@ private:
     QLineEdit *_name;
     QToolButton *_effects;
     QComboBox *_location;
-    std::optional<QPoint> _pressed; ///< here, not in a control that doesn't care where the mouse goes then
+    /// Where the mouse was pressed on the bar itself. Without this, moves that controls ignore would start a
+    /// drag.
+    std::optional<QPoint> _pressed;
     bool _active = false;
 };

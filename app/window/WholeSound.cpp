@@ -40,7 +40,8 @@ void WholeSound::collect(double framesAColumn, int64_t columns) {
         start();
 }
 
-/// One job at a time: what is wanted meanwhile follows it, as it is then.
+/// Starts a job for the latest request. Only one job runs at a time, and a request that comes meanwhile is
+/// handled after it, with the tracks as they are then.
 void WholeSound::start() {
     std::vector<std::pair<QMTrackContent, Lane>> tracks;
     for (const auto &track : _tracks)

@@ -10,8 +10,8 @@
 
 class QMTrack;
 
-/// All tracks of a document from the beginning to the end, as the overview and the scrubber show them. What
-/// they look like is found out in the background. The main thread's.
+/// The peaks and clips of all tracks of a document, from beginning to end, for the overview and the scrubber.
+/// They are collected in the background. Use it on the main thread.
 class WholeSound : public QObject {
     Q_OBJECT
 public:
@@ -21,22 +21,23 @@ public:
 
     const Tracks &tracks() const { return _tracks; }
     void setTracks(const Tracks &tracks);
-    int64_t length() const; ///< of the timeline that they take
+    int64_t length() const; ///< the length of the timeline that the tracks cover
 
-    /// Finds out what that many columns show, beginning at frame 0.
+    /// Collects the peaks for this many columns, starting at frame 0.
     void collect(double framesAColumn, int64_t columns);
     bool isCollecting() const { return _isCollecting; }
 
-    /// What was last found out of a track.
+    /// The latest known clips and peaks of a track.
     struct Lane {
         std::vector<QMClip> clips; ///< on the timeline
-        double step;               ///< frames a column
-        std::vector<QMPeak> peaks; ///< of all channels together, from frame 0 on
+        double step;               ///< frames per column
+        std::vector<QMPeak> peaks; ///< the peaks of all channels together, from frame 0 on
     };
     const std::vector<Lane> &lanes() const { return _lanes; }
 
 Q_SIGNALS:
-    /// The tracks, or what lies on them, or where: now is the time to collect.
+    /// Emitted when the tracks, their content or their positions have changed, so that collect() should be
+    /// called.
     void changed();
     void collected();
 
@@ -47,12 +48,12 @@ private:
     };
     void noticed(const platform::Notice &notice);
     void start();
-    /// What isn't complete follows while the samples are looked at.
+    /// Takes over peaks. Incomplete ones are shown while samples are still being read.
     void finish(const std::vector<Lane> &lanes, bool complete);
 
     Tracks _tracks;
     std::vector<Lane> _lanes;
-    std::optional<Wanted> _wanted; ///< that nobody works on yet
+    std::optional<Wanted> _wanted; ///< a request on which no job works yet
     Wanted _latest;
     bool _isCollecting = false;
 };

@@ -18,7 +18,7 @@ using platform::UserDefaults;
 static constexpr auto Key = "QMSoundDocumentFrame"; ///< "{width, height}"
 static constexpr auto MaximizedKey = "QMSoundDocumentMaximized";
 static constexpr int SmallestWidth = 100;
-static constexpr int Cascade = 28; ///< about the height of a title bar
+static constexpr int Cascade = 28; ///< roughly the height of a title bar
 
 void rememberDocumentSize(const QSize &size) {
     UserDefaults::standard().setValue(Key, QString("{%1, %2}").arg(size.width()).arg(size.height()));
@@ -36,8 +36,8 @@ static QSize rememberedSize() {
 
 static int areaOf(const QRect &place) { return place.isValid() ? place.width() * place.height() : 0; }
 
-/// Palettes stay above documents, and would hide a part of them. What is left has to be large enough, or else
-/// they cover what they did when the editor quit.
+/// Returns the part of a place that no palette covers, because palettes stay above documents. If too little
+/// is left, the palettes may cover the window.
 static QRect besidePalettes(const QRect &whole, const QSize &smallest) {
     QRect place = whole;
     for (const QWidget *other : QApplication::topLevelWidgets()) {
@@ -57,16 +57,17 @@ static QRect besidePalettes(const QRect &whole, const QSize &smallest) {
     return place;
 }
 
-/// Below and to the right of the window in front, or in the corner.
+/// Returns a corner below and to the right of that of the window in front, or the corner of the screen.
 static QPoint corner(const QWidget *front, const QRect &room) {
     return front ? front->frameGeometry().topLeft() + QPoint(Cascade, Cascade)
                  : room.topLeft() + QPoint(int(UserDefaults::standard().integer("QMWindowOffset")), 0);
 }
 
 void placeDocumentWindow(QWidget &window, int overviewHeight) {
-    static QPointer<const QWidget> newest; // of several that open together none is in front yet
+    static QPointer<const QWidget> newest; // when several windows open together, none of them is in front yet
     const QWidget *front = newest && newest->isVisible() ? newest : platform::frontWindow();
-    const bool isFirst = front != newest && !Documents::shared().current(); // after the window to begin with
+    // The first window replaces the start window.
+    const bool isFirst = front != newest && !Documents::shared().current();
     newest = &window;
     const QScreen *screen = front ? front->screen() : QGuiApplication::primaryScreen();
     const QRect room = screen->availableGeometry();
@@ -77,12 +78,12 @@ void placeDocumentWindow(QWidget &window, int overviewHeight) {
     const bool isCascaded = front && !isFirst && !front->isMaximized();
     QRect place(corner(isCascaded ? front : nullptr, room),
                 (size + title + QSize(0, overviewHeight)).boundedTo(room.size()));
-    // One that would end below the screen begins at the top again.
+    // A window that would end below the screen is moved to its top.
     place.moveLeft(std::clamp(place.left(), room.left(), room.right() + 1 - place.width()));
     if (place.bottom() > room.bottom())
         place.moveTop(room.top());
     place = besidePalettes(place, window.minimumSizeHint());
-    // One that grew as it appears would have its title bar above the screen.
+    // A window that grows while it appears would have its title bar above the screen.
     window.resize((place.size() - title).expandedTo(window.minimumSizeHint()));
     window.move(place.topLeft());
     if (UserDefaults::standard().boolean(MaximizedKey))

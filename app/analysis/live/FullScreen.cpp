@@ -33,7 +33,7 @@ FullScreen::FullScreen(QWidget *view) :
     fade(0, 1);
 }
 
-/// While it fades out, its last picture stays.
+/// Gives the view back, and fades out with its last picture.
 void FullScreen::leave() {
     if (!_view)
         return;
@@ -64,7 +64,7 @@ void FullScreen::fade(double from, double to) {
 
 void FullScreen::closeEvent(QCloseEvent *) { giveBack(); }
 
-/// Keys of menus lead back, too.
+/// Handles all keys, including those of menus.
 bool FullScreen::event(QEvent *event) {
     if (event->type() != QEvent::ShortcutOverride)
         return QWidget::event(event);

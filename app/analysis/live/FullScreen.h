@@ -5,12 +5,12 @@
 #include <QLabel>
 #include <QPointer>
 
-/// Takes a view out of its window and fills the screen with it, until a key is pressed: then the view goes
-/// back. Space is left to whoever has made this.
+/// Moves a view out of its window to fill the screen. Any key brings it back, except the space bar, which is
+/// left to the view's window.
 class FullScreen : public QWidget {
     Q_OBJECT
 public:
-    /// Shows itself, and belongs to itself.
+    /// Shows itself at once, and deletes itself at the end.
     explicit FullScreen(QWidget *view);
     void leave();
 
@@ -27,6 +27,6 @@ private:
     void giveBack();
 
     const platform::KeepScreenOn _keepOn;
-    QPointer<QWidget> _view; ///< null: it is back
-    QPointer<QLabel> _still; ///< in its place
+    QPointer<QWidget> _view; ///< null when the view is back in its window
+    QPointer<QLabel> _still; ///< a picture that takes the view's place in the window
 };

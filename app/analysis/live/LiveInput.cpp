@@ -31,8 +31,8 @@ LiveInput::~LiveInput() = default;
 bool LiveInput::isHeld() const { return _hold->isChecked(); }
 void LiveInput::toggleHold() { _hold->toggle(); }
 
-/// Devices, what the current document plays, and what each document does. An input that is gone stays chosen
-/// as long as the user wants no other one.
+/// Fills the list with devices, the current document, and each document. If the chosen input is missing, it
+/// stays chosen until the user chooses another one.
 void LiveInput::fillList() {
     _inputs.clear();
     _list->clear();
@@ -53,7 +53,7 @@ void LiveInput::fillList() {
 }
 
 void LiveInput::setInput(const QMDeviceDescription &input) {
-    _input = input; // which may be one of the list
+    _input = input; // a copy, because the argument may be in the list that is filled anew
     fillList();
     if (_capture)
         setCapture(QMRealTimeCapture::forInput(_input));
@@ -96,7 +96,8 @@ void LiveInput::follow() {
 
 void LiveInput::showEvent(QShowEvent *) { setCapture(QMRealTimeCapture::forInput(_input)); }
 
-/// Who listens may do so with the window out of the way, but not when it is closed.
+/// Goes on capturing if the user is listening and the window is only minimized or covered, but not if it is
+/// closed.
 void LiveInput::hideEvent(QHideEvent *event) {
     const bool listens = event->spontaneous() && _capture && _capture->playThrough();
     if (!listens)

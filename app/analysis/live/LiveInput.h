@@ -10,8 +10,8 @@ class QComboBox;
 class QMRealTimeCapture;
 class QToolButton;
 
-/// The controls with which the user chooses what a live window shows, holds the picture, and listens to the
-/// input. As long as they are seen, there is a capture.
+/// The controls for choosing the input of a live window, holding the picture, and listening to the input.
+/// They capture the input as long as they are visible.
 class LiveInput : public QWidget {
     Q_OBJECT
 public:
@@ -24,11 +24,11 @@ public:
     void toggleHold();
 
 Q_SIGNALS:
-    /// There is more to show, and the user hasn't held the picture.
+    /// Emitted when there is more to show, unless the user holds the picture.
     void advanced(const QMRealTimeCapture &capture);
-    /// What comes now has nothing to do with what came before.
+    /// Emitted when the following sound doesn't continue the previous one.
     void restarted();
-    /// Why nothing is heard, or empty.
+    /// Emitted with the reason why nothing can be heard, or with an empty text.
     void problemChanged(const QString &problem);
 
 protected:
@@ -44,9 +44,9 @@ private:
     void showProblem();
 
     QMDeviceDescription _input;
-    std::vector<QMDeviceDescription> _inputs;    ///< of the list
+    std::vector<QMDeviceDescription> _inputs;    ///< in the order of the list
     std::shared_ptr<QMRealTimeCapture> _capture; ///< null while hidden
-    bool _isNew = true; ///< what comes next doesn't go on where the last picture ended
+    bool _isNew = true;                          ///< the next sound doesn't continue the last picture
     QToolButton *_hold;
     QComboBox *_list;
     QCheckBox *_listen;

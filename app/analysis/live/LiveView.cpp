@@ -49,7 +49,7 @@ void LiveView::arrange() {
     update();
 }
 
-/// Labels at the ends stay within the view.
+/// Paints the background with lines and labels. Labels at the ends are moved into the view.
 void LiveView::paintBackground() {
     const double pixels = devicePixelRatioF();
     _background = QPixmap((QSizeF(size()) * pixels).toSize());
@@ -65,7 +65,7 @@ void LiveView::paintBackground() {
     const QColor faint = faintText(*this, 0.14f);
     const QFontMetrics metrics = painter.fontMetrics();
     const double thick = std::round(scale()), gap = 6 * scale();
-    double free = 0; // a label that has no room is left out
+    double free = 0; // labels without enough room are left out
     for (const auto &[place, label] : columns()) {
         const double x = std::floor(place * (_plot.width() - thick));
         painter.fillRect(QRectF(x, 0, thick, _plot.height()), faint);

@@ -6,40 +6,40 @@
 
 class QMRealTimeCapture;
 
-/// The picture of a live window: a plot, and its labels in the margins. In a high window lines and labels are
-/// larger, so that they can be read across a room.
+/// The picture of a live window: a plot with labels in its margins. In a large window, lines and labels are
+/// larger, so that they can be read from afar.
 class LiveView : public QWidget {
 public:
     LiveView();
 
-    /// Takes over what has come since the last call.
+    /// Shows the sound that has been captured since the last call.
     virtual void advance(const QMRealTimeCapture &capture) = 0;
-    /// What comes next is the sound of another input.
+    /// Called when the following sound comes from another input.
     virtual void restart() {}
-    /// What the user chooses in the window.
+    /// Takes over the user's settings from the window.
     virtual void setSettings(const QVariantMap &settings) = 0;
-    /// For the user, in place of sound. Empty: there is none.
+    /// Shows a message instead of sound. An empty text removes it.
     void setMessage(const QString &message);
 
 protected:
-    /// Across the plot, at a place from 0 to 1: from the left, or from below.
+    /// A line across the plot, at a position from 0 to 1: from left to right, or from bottom to top.
     struct Line {
         double place;
         QString label = {};
     };
     virtual std::vector<Line> columns() const = 0;
     virtual std::vector<Line> rows() const { return {}; }
-    /// Below the lines. Later it is not painted again.
+    /// Paints behind the lines. The result is kept as a picture.
     virtual void paintGround(QPainter &) const {}
-    /// All of them paint in points of the plot.
+    /// Paints the exposed part of the plot. All coordinates are points of the plot.
     virtual void paintPlot(QPainter &painter, const QRect &part) = 0;
 
     QRect plot() const { return _plot; }
-    double scale() const; ///< how much larger lines and labels are than in a small window
-    void arrange();       ///< the lines are others, or where they are
+    double scale() const; ///< the factor by which lines and labels are larger than in a small window
+    void arrange();       ///< call it when the lines have changed
     void updatePlot(const QRect &part) { update(part.translated(_plot.topLeft())); }
 
-    /// The upper half of each lane is shaded, so that one sees where silence is.
+    /// Shades the upper half of each lane, so that the level of silence is visible.
     void shadeLanes(QPainter &painter, int lanes) const;
 
     void paintEvent(QPaintEvent *event) override;
@@ -50,6 +50,6 @@ private:
     void paintBackground();
 
     QRect _plot;
-    QPixmap _background; ///< null: it has to be painted
+    QPixmap _background; ///< null if it has to be painted anew
     QString _message;
 };

@@ -63,7 +63,7 @@ QMRTWaveformInstance::QMRTWaveformInstance() :
 
 namespace {
 
-/// Makes it when it is asked for the first time.
+/// Shows a window. It is created at the first call.
 template <class Window> void showLive() {
     static QPointer<Window> window;
     if (!window) {

@@ -12,17 +12,17 @@ public:
     QMRealTimeSpectrum();
 };
 
-/// The multiband analyser.
+/// The window of the multiband analyser.
 class QMRTA : public QMRealTimeController {
 public:
     QMRTA();
 };
 
-/// The strip chart of an input's level.
+/// The window with the level of an input over time.
 class QMRTWaveformInstance : public QMRealTimeController {
 public:
     QMRTWaveformInstance();
 };
 
-/// Lets forms hold their views, and offers their commands: once.
+/// Registers the views for forms and the commands of the live windows. Call it once.
 void loadLiveWindows();

@@ -7,7 +7,7 @@
 #include <algorithm>
 #include <cmath>
 
-/// Frames of a wave of 20 Hz.
+/// The period of a wave with 20 Hz, in frames.
 static constexpr int LongestWave = 2205;
 
 void QMOscilloscopeView::setSettings(const QVariantMap &settings) {
@@ -21,8 +21,9 @@ void QMOscilloscopeView::setSettings(const QVariantMap &settings) {
     arrange();
 }
 
-/// Where a wave begins: it rises through zero, and then to its highest. Others rise through zero several
-/// times in each turn, and would jump. Between two samples, as they may lie far apart in the picture.
+/// Returns the beginning of a wave: where it rises through zero before its highest point. Other zero
+/// crossings would make the picture jump, since there may be several in each period. The result lies between
+/// two samples, which may be far apart in the picture.
 static double beginOfWave(const std::vector<float> &samples) {
     const auto from = samples.begin() + LongestWave, to = from + LongestWave;
     auto above = std::max_element(from, to);
@@ -34,7 +35,7 @@ static double beginOfWave(const std::vector<float> &samples) {
     return double(above - samples.begin()) - 1 + before / (before - after);
 }
 
-/// The newest picture that is whole.
+/// Shows the latest sound that fills the whole picture.
 void QMOscilloscopeView::advance(const QMRealTimeCapture &capture) {
     using Channel = QMRealTimeCapture::Channel;
     const auto frames = int64_t(_span / 1000 * QMRealTimeCapture::Rate) + 2;
@@ -60,7 +61,7 @@ std::vector<LiveView::Line> QMOscilloscopeView::columns() const {
 
 void QMOscilloscopeView::paintGround(QPainter &painter) const { shadeLanes(painter, _channels); }
 
-/// Where many samples share a column, it has their highest and their lowest.
+/// Returns the lines of the waveform. If many samples share a column, they are its highest and lowest value.
 QList<QLineF> QMOscilloscopeView::trace(const std::vector<float> &samples, double top, double height) const {
     const double step = plot().width() / (_span / 1000 * QMRealTimeCapture::Rate);
     const auto pointOf = [&](size_t i) {

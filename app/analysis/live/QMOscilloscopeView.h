@@ -2,9 +2,9 @@
 
 #include "app/analysis/live/LiveView.h"
 
-/// The shape of a wave. One that repeats itself stands still, down to 20 Hz.
+/// Shows the shape of a wave. Periodic waves from 20 Hz on stand still.
 ///
-/// Settings: "stereo", "hscale" in milliseconds and "vscale", a factor.
+/// Settings: "stereo"; "hscale", the width in milliseconds; and "vscale", a factor.
 class QMOscilloscopeView : public LiveView {
 public:
     void advance(const QMRealTimeCapture &capture) override;
@@ -17,8 +17,9 @@ private:
     QList<QLineF> trace(const std::vector<float> &samples, double top, double height) const;
 
     int _channels = 1;
-    double _span = 20; ///< milliseconds
+    double _span = 20; ///< in milliseconds
     double _gain = 1;
-    std::vector<std::vector<float>> _samples; ///< a channel each, from the one before the left edge on
-    double _before = 0;                       ///< how much of a frame lies between that one and the edge
+    /// For each channel, starting with the sample before the left edge.
+    std::vector<std::vector<float>> _samples;
+    double _before = 0; ///< the distance between that sample and the edge, in frames
 };

@@ -8,7 +8,7 @@
 #include <algorithm>
 #include <cmath>
 
-/// Long enough to tell thirds of octaves apart from 77 Hz on.
+/// The size of blocks. They are long enough to separate thirds of octaves from 77 Hz on.
 static constexpr int LogSize = 13;
 
 QMRTAView::QMRTAView() : _spectrum(LogSize, WindowFunction::Hann) {}
@@ -25,7 +25,7 @@ void QMRTAView::restart() { std::ranges::fill(_energies, 0); }
 
 double QMRTAView::level(int band) const { return 10 * std::log10(_energies[size_t(band)] + 1e-20); }
 
-/// Bins at both ends count for the part that is in the band.
+/// Returns the power in a band. Bins at its ends count in proportion to their part in the band.
 double QMRTAView::energyOf(const std::vector<float> &powers, int band) const {
     const auto edge = [&](int number) {
         return std::exp2(LogSize - 1 + 10 * (double(number) / double(_energies.size()) - 1));
@@ -41,8 +41,8 @@ void QMRTAView::advance(const QMRealTimeCapture &capture) {
     std::vector<float> samples(size_t(_spectrum.size()));
     capture.getSound(capture.position() - _spectrum.size(), samples, QMRealTimeCapture::Both);
     if (!std::ranges::all_of(samples, [](float sample) { return -2 <= sample && sample < 2; }))
-        std::ranges::fill(samples, 0.0f); // damaged, or it would stay in sight for long
-    constexpr float Spread = 8 / 3.0f;    // the window leaves a tone 3/8 of its power, in several bins
+        std::ranges::fill(samples, 0.0f); // damaged samples would remain visible for a long time
+    constexpr float Spread = 8 / 3.0f;    // the window leaves 3/8 of a tone's power, in several bins
     std::vector<float> powers;
     for (const auto &bin : _spectrum.of(samples.data()))
         powers.push_back(Spread * std::norm(bin));
@@ -67,7 +67,7 @@ std::vector<LiveView::Line> QMRTAView::rows() const {
     return lines;
 }
 
-/// A bar is seen from afar, and the marker on it tells the level.
+/// Draws the bands. Bars can be seen from afar, and the marks on them show the exact level.
 void QMRTAView::paintPlot(QPainter &painter, const QRect &) {
     const QColor color = QMVelmoraController::colorForKey("QMInsertionColor");
     const QRgb ground = QMVelmoraController::colorForKey("QMBackgroundColor").rgb();

@@ -3,9 +3,9 @@
 #include "app/analysis/live/LiveView.h"
 #include "framework/dsp/BlockSpectrum.h"
 
-/// How loud each of some bands of frequencies is, which share ten octaves. A tone of full scale has 0 dB.
+/// Shows the levels of frequency bands, which divide ten octaves. A tone at full scale has 0 dB.
 ///
-/// Settings: "bands"; "speed", 0 to 3, with which they follow the sound; "vscale", the range in dB.
+/// Settings: "bands"; "speed" from 0 to 3, with which the levels follow the sound; "vscale", the range in dB.
 class QMRTAView : public LiveView {
 public:
     QMRTAView();
@@ -14,7 +14,7 @@ public:
     void restart() override;
     void setSettings(const QVariantMap &settings) override;
 
-    double level(int band) const; ///< dB
+    double level(int band) const; ///< in dB
 
 private:
     std::vector<Line> columns() const override;
@@ -23,7 +23,7 @@ private:
     double energyOf(const std::vector<float> &powers, int band) const;
 
     BlockSpectrum _spectrum;
-    std::vector<double> _energies; ///< of the bands, smoothed
-    double _delay = 0.8;           ///< how much the past counts, beside the present
+    std::vector<double> _energies; ///< the smoothed power of each band
+    double _delay = 0.8;           ///< the weight of the past, compared with 1 for the present
     double _range = 100;
 };

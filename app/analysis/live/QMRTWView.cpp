@@ -24,7 +24,7 @@ QRect QMRTWView::placeOf(size_t column) const {
     return {int(column) * columnWidth(), 0, columnWidth(), plot().height()};
 }
 
-/// With an edge on both sides, so that one sees it among the bars.
+/// Returns the place of the cursor. An edge on both sides makes it visible among the bars.
 QRect QMRTWView::cursor() const {
     const QRect place = placeOf(_peaks.next());
     return place.adjusted(0, 0, 2 * place.width(), 0);
@@ -58,7 +58,7 @@ void QMRTWView::advance(const QMRealTimeCapture &capture) {
     }
 }
 
-/// Seconds since the left edge.
+/// Returns lines for the seconds since the left edge.
 std::vector<LiveView::Line> QMRTWView::columns() const {
     const double seconds = double(_peaks.count()) / (10 * _speed);
     std::vector<Line> lines;
@@ -69,7 +69,7 @@ std::vector<LiveView::Line> QMRTWView::columns() const {
     return lines;
 }
 
-/// Lanes with lines between them, and at half of the full level.
+/// Draws the lanes, with lines between them and at half of full scale.
 void QMRTWView::paintGround(QPainter &painter) const {
     const int64_t grid = UserDefaults::standard().integer("QMGridStatus");
     if (grid >= 2)

@@ -6,10 +6,10 @@
 
 #include <array>
 
-/// How loud an input was in the last half minute, left and right: a column for each moment, from the left
-/// edge to the right and then from the left again. Every frame counts.
+/// Shows the level of an input in the last half minute, for the left and the right channel. Each moment has a
+/// column. Columns are written from left to right, and then from the left again. No frame is left out.
 ///
-/// Settings: "speed", tens of columns a second.
+/// Settings: "speed" in tens of columns per second.
 class QMRTWView : public LiveView {
 public:
     using Peaks = std::array<float, 2>;
@@ -35,7 +35,7 @@ private:
 
     int _speed = 2;
     Sweep<Peaks> _peaks;
-    int64_t _seen = -1;   ///< position in the capture; -1: it has just begun
-    Peaks _growing = {};  ///< of the column that is not full yet,
-    int64_t _missing = 0; ///< by that many frames
+    int64_t _seen = -1;   ///< the position in the capture; -1 at the beginning
+    Peaks _growing = {};  ///< the column that isn't complete yet
+    int64_t _missing = 0; ///< the number of frames that it still needs
 };

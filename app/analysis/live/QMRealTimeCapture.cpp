@@ -30,7 +30,7 @@ QMRealTimeCapture::QMRealTimeCapture(const QMDeviceDescription &input) :
     _ring.fill(std::vector<float>(Kept));
     _source->setInterRate(Rate);
     _source->setWaits(false);
-    (void)_source->startStreaming(); // it goes on trying, and problem() says why
+    (void)_source->startStreaming(); // if this fails, the source keeps trying, and problem() tells why
     _source->start();
     connect(&_timer, &QTimer::timeout, this, &QMRealTimeCapture::follow);
     _timer.setTimerType(Qt::PreciseTimer);
@@ -48,13 +48,13 @@ bool QMRealTimeCapture::playThrough() const { return _source->playThrough(); }
 
 void QMRealTimeCapture::setPlayThrough(bool play) {
     if (const auto done = _source->setPlayThrough(play); !done) {
-        (void)_source->setPlayThrough(false); // which can't fail
+        (void)_source->setPlayThrough(false); // switching it off can't fail
         QMErrorPresenter::presentFailure(done);
     }
     Q_EMIT playThroughChanged();
 }
 
-/// When the main thread was busy, a second at a time.
+/// Takes over new sound. After the main thread was busy, it does so in steps of a second.
 void QMRealTimeCapture::follow() {
     const auto now = Devices::shared().now();
     const std::chrono::duration<double> elapsed = now - std::exchange(_time, now);
@@ -69,7 +69,7 @@ void QMRealTimeCapture::follow() {
     lookForProblem();
 }
 
-/// A device that is opened, or moves, needs a moment.
+/// Checks whether sound has arrived. A device needs a moment after it was opened or moved.
 void QMRealTimeCapture::lookForProblem() {
     QString text;
     if (_time - _came > std::chrono::seconds(1)) {
@@ -92,7 +92,7 @@ int64_t QMRealTimeCapture::pull() {
     return frames;
 }
 
-/// A little faster than time passes, so that it stays close to what comes.
+/// Moves the position slightly faster than time passes, so that it stays close to the newest sound.
 void QMRealTimeCapture::advance(double seconds) {
     constexpr double Speed = 1.02;
     constexpr auto MostBehind = int64_t(0.2 * Rate);

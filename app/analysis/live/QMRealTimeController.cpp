@@ -22,7 +22,7 @@ QMRealTimeController::QMRealTimeController(const QString &form, const QString &f
     _input = findChild<LiveInput *>("input");
     _view->setAccessibleName(windowTitle());
     setWindowFlag(Qt::WindowStaysOnTopHint,
-                  staysOnTop()); // later it would move by the height of the title bar
+                  staysOnTop()); // set before the window is shown, since it would move otherwise
     platform::rememberFrame(this, frameKey);
 
     connect(_input, &LiveInput::advanced, _view, &LiveView::advance);

@@ -10,12 +10,13 @@ class FullScreen;
 class LiveInput;
 class LiveView;
 
-/// The window of a live instrument: a form with a LiveView, "view", and a LiveInput, "input". There is one of
-/// each kind, which keeps its settings until the editor quits, and costs nothing while it is hidden.
+/// The window of a live instrument. Its form has a LiveView named "view" and a LiveInput named "input". There
+/// is one window of each kind, which keeps its settings until the editor quits, and uses no processor time
+/// while it is hidden.
 class QMRealTimeController : public QWidget, public platform::CommandTarget {
     Q_OBJECT
 public:
-    /// The window comes back where it was, which the user defaults hold under that key.
+    /// Creates the window. The user defaults remember its place under `frameKey`.
     QMRealTimeController(const QString &form, const QString &frameKey, const QVariantMap &settings);
 
     void showWindow();
@@ -27,7 +28,7 @@ public:
     bool validate(platform::CommandItem &item) override;
 
 protected:
-    /// Numbers with what they are called, for a list in the form.
+    /// Fills a list of the form with names and their numbers.
     void fillList(const QString &name, const QList<std::pair<QString, int>> &entries);
 
 private:

@@ -17,7 +17,8 @@ void QMRealTimeSpectrumView::setSettings(const QVariantMap &settings) {
     _isLogarithmic = settings["logScale"].toBool();
     _control = settings["vscale"].toDouble();
     const int channels = settings["stereo"].toBool() ? 2 : 1, jump = settings["jump"].toInt();
-    // Frequencies above those that are shown would appear among them if samples were left out.
+    // Analyses all samples even if only low frequencies are shown. With fewer samples, higher frequencies
+    // would appear among them.
     const auto frames = std::bit_floor(unsigned(jump * settings["size"].toInt()));
     if (channels != _channels || jump != _jump || !_spectrum || unsigned(_spectrum->size()) != frames) {
         _channels = channels;
@@ -77,7 +78,8 @@ std::vector<LiveView::Line> QMRealTimeSpectrumView::rows() const {
     return lines;
 }
 
-/// Of each column of points: what lies between two bins, or the highest of those that it covers.
+/// Returns the level of each column of points: between two bins an interpolated one, or else the highest of
+/// its bins.
 std::vector<double> QMRealTimeSpectrumView::levels(const std::vector<double> &amplitudes) const {
     std::vector<double> levels;
     const double step = double(amplitudes.size() - 1) / plot().width();

@@ -5,11 +5,10 @@
 
 #include <optional>
 
-/// The frequencies of this moment. The second channel is drawn downwards.
+/// Shows the current frequencies. The second channel is drawn upside down.
 ///
-/// Settings: "stereo"; "jump", by which the highest frequency is divided; "size", twice the number of
-/// frequencies that are told apart; "logScale" for decibels, and "vscale" as spectrumRange() and
-/// spectrumGain() say.
+/// Settings: "stereo"; "jump", which divides the highest frequency; "size", twice the number of distinct
+/// frequencies; "logScale" for decibels; and "vscale", for spectrumRange() and spectrumGain().
 class QMRealTimeSpectrumView : public LiveView {
 public:
     void advance(const QMRealTimeCapture &capture) override;
@@ -19,7 +18,7 @@ private:
     std::vector<Line> columns() const override;
     std::vector<Line> rows() const override;
     void paintPlot(QPainter &painter, const QRect &part) override;
-    double levelOf(double amplitude) const; ///< 0 to 1
+    double levelOf(double amplitude) const; ///< from 0 to 1
     std::vector<double> levels(const std::vector<double> &amplitudes) const;
 
     int _channels = 1;
@@ -27,8 +26,8 @@ private:
     bool _isLogarithmic = true;
     double _control = 0.8;
     std::optional<BlockSpectrum> _spectrum;
-    std::vector<std::vector<double>> _amplitudes; ///< of the bins, a channel each
+    std::vector<std::vector<double>> _amplitudes; ///< of each channel's bins
 };
 
-double spectrumRange(double control); ///< dB from the upper edge to the lower one
-double spectrumGain(double control);  ///< of the linear scale
+double spectrumRange(double control); ///< the range of the logarithmic scale, in dB
+double spectrumGain(double control);  ///< the factor of the linear scale

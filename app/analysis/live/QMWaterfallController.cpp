@@ -56,7 +56,7 @@ QMWaterfallController::QMWaterfallController() :
     platform::rememberFrame(this, "QMWaterfallWindowFrame");
 }
 
-/// The toolbar uses the tools to its end.
+/// Deletes the toolbar first, because it uses the colour tools until it is deleted.
 QMWaterfallController::~QMWaterfallController() { delete _toolBar; }
 
 void QMWaterfallController::buildViews() {
@@ -90,7 +90,7 @@ void QMWaterfallController::showLook() {
     const SonogramLook look = _parameters.look();
     _plot->setLook(look);
     for (QWidget *widget : {static_cast<QWidget *>(_plot), static_cast<QWidget *>(_view)})
-        widget->setMaximumHeight(QWIDGETSIZE_MAX); // it fills the window
+        widget->setMaximumHeight(QWIDGETSIZE_MAX); // lets the view fill the window
     _view->setLook(look, _parameters.value("speed").toInt());
 }
 

@@ -10,7 +10,7 @@ class LiveInput;
 class QMWaterfallView;
 class SonogramPlot;
 
-/// How the waterfall is made. As a sonogram, and with "speed", columns a second.
+/// The settings of the waterfall: those of a sonogram, and "speed" in columns per second.
 class WaterfallParameters : public SonogramParameters {
 public:
     WaterfallParameters() : SonogramParameters("QMWaterfall") {}
@@ -18,7 +18,7 @@ public:
     void setValue(const QString &key, const QVariant &value) override;
 };
 
-/// The window of the waterfall: the frequencies of a live input over the last minutes.
+/// The window of the waterfall, which shows the frequencies of a live input in the last minutes.
 class QMWaterfallController : public QMainWindow, public platform::CommandTarget {
     Q_OBJECT
 public:

@@ -13,7 +13,8 @@ QMWaterfallView::QMWaterfallView() {
     followColours(this, {"QMInsertionColor", "QMBackgroundColor"});
 }
 
-/// Columns that were made in another way don't fit to the axis.
+/// Changes the look. Columns that were made with other settings are removed, because they don't match the
+/// axis.
 void QMWaterfallView::setLook(const SonogramLook &look, int speed) {
     if (!_bands || look.analysis != _look.analysis || speed != _speed) {
         _bands.emplace(look.analysis);
@@ -33,7 +34,7 @@ void QMWaterfallView::resizeEvent(QResizeEvent *) {
         setLook(_look, _speed);
 }
 
-/// Blocks overlap by half at least, so that nothing is missed.
+/// Analyses new sound. Blocks overlap at least by half, so that no frame is missed.
 void QMWaterfallView::advance(const QMRealTimeCapture &capture) {
     const auto length = int64_t(capture.Rate / _speed), block = int64_t(_samples.size());
     if (_seen < 0)
@@ -48,7 +49,7 @@ void QMWaterfallView::advance(const QMRealTimeCapture &capture) {
     }
 }
 
-static constexpr int CursorWidth = 3; ///< with its edges
+static constexpr int CursorWidth = 3; ///< including its edges
 
 void QMWaterfallView::add(SonogramColumn &&column) {
     const auto index = int(_columns.next());

@@ -4,19 +4,20 @@
 #include <optional>
 #include <vector>
 
-/// The columns of a chart that is written from the left edge to the right and then from the left again, over
-/// the oldest ones.
+/// The columns of a chart that is written from the left edge to the right, and then from the left again over
+/// the oldest columns.
 template <class Column> class Sweep {
 public:
     size_t count() const { return _columns.size(); }
-    size_t next() const { return _next; } ///< where the next one goes
+    size_t next() const { return _next; } ///< the index of the column that is written next
     const std::optional<Column> &operator[](size_t index) const { return _columns[index]; }
 
     void add(Column &&column) {
         _columns[_next] = std::move(column);
         _next = (_next + 1) % count();
     }
-    /// Of another one, the newest columns stay, and are at the left. No: it is the same.
+    /// Changes the number of columns. The newest ones are kept and moved to the left. Returns false if the
+    /// number is the same.
     bool setCount(size_t count) {
         if (count == this->count())
             return false;
@@ -34,6 +35,6 @@ public:
     }
 
 private:
-    std::vector<std::optional<Column>> _columns; ///< none: there was nothing yet
+    std::vector<std::optional<Column>> _columns; ///< nullopt where nothing has been written yet
     size_t _next = 0;
 };

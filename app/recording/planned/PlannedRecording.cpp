@@ -25,9 +25,9 @@ using namespace std::chrono_literals;
 using platform::Result;
 using Format = std::shared_ptr<const QMSoundFormat>;
 
-/// It is recorded for a moment longer than planned, so that nothing is missing at the end.
+/// The recording is this much longer than planned, so that nothing is missing at its end.
 static constexpr double SecondsMore = 0.2;
-static constexpr double SecondsUntilProblem = 3; ///< inputs may need some time
+static constexpr double SecondsUntilProblem = 3; ///< inputs may need some time until they deliver sound
 
 double PlannedRecording::secondsOf(const QVariantMap &schedule) {
     return QMTimerController::secondsOf(schedule["duration"], schedule["durationUnit"]);
@@ -40,7 +40,7 @@ QMSoundQuality PlannedRecording::qualityOf(const QVariantMap &schedule) {
                            {"channels", QMRecorderSource::tracksOf(configuration).front().channels}});
 }
 
-/// One that any file may have.
+/// Returns a name that is valid for any file.
 QString PlannedRecording::name() const {
     const QString name = _schedule["fileName"].toString().trimmed().replace('/', '-');
     return name.isEmpty() ? QMRecordingScheduler::tr("Recording") : platform::beginningOfName(name, 200);
@@ -55,7 +55,8 @@ PlannedRecording::PlannedRecording(const QVariantMap &schedule, const QDateTime 
     _clock.start(_start);
 }
 
-/// A station may not be among the user's any more. Nothing: the input is gone.
+/// Returns the input for a schedule, even if it is a radio station that the user has removed from the list.
+/// Returns nullopt if the input doesn't exist any more.
 static std::optional<QMDeviceDescription> inputFor(const QString &summary) {
     const auto inputs = deviceList(QMChannelMap::Input);
     if (const QMDeviceDescription *input = deviceMatching(summary, inputs))
@@ -76,7 +77,7 @@ void PlannedRecording::listen() {
     }
     _recorder.setQuality(qualityOf(_schedule));
     _recorder.setConfiguration(_schedule["configuration"].toInt());
-    (void)_recorder.startRunning(); // it goes on trying, and update() tells the user
+    (void)_recorder.startRunning(); // the recorder keeps trying, and update() informs the user
 }
 
 static double secondsSince(const QDateTime &moment) {
@@ -84,11 +85,11 @@ static double secondsSince(const QDateTime &moment) {
     return std::chrono::duration<double>(now - std::chrono::milliseconds(moment.toMSecsSinceEpoch())).count();
 }
 
-/// However late this is called, the first frame is the one that sounded at the planned time.
+/// Begins at the frame that sounded at the planned time, however late this is called.
 void PlannedRecording::begin() {
     const double late = secondsSince(_start);
     if (late < 0)
-        return _clock.start(_start); // the clock was set
+        return _clock.start(_start); // the clock was changed
     const bool isKept = late < QMSoundRecorder::MostLead;
     _recorder.setDumpLength(isKept ? late : 0);
     _recorder.startRecording();
@@ -131,7 +132,8 @@ void PlannedRecording::update() {
         tellProblem();
 }
 
-/// In the row of the task as long as it lasts, and once so that the user finds it later.
+/// Shows a problem in the task's row while it lasts. Also reports it once in a message, which the user finds
+/// later.
 void PlannedRecording::tellProblem() {
     const auto problem = _recorder.source()->problem();
     const QString text = problem ? problem->text : QString();
@@ -160,7 +162,7 @@ void PlannedRecording::takeEnded(const std::shared_ptr<Take> &take,
     _recorder.stopRunning();
     if (error)
         QMErrorPresenter::showMessage(tr("The recording '%1' has ended early").arg(name()), error->text);
-    if (take->length() > 0 && _secondsMissed > 1) // the first frames always take a moment
+    if (take->length() > 0 && _secondsMissed > 1) // the first frames always need a moment
         take->beginWithSilence(std::llround(_secondsMissed * take->quality().rate()));
     if (take->length() == 0) {
         QMErrorPresenter::showMessage(tr("Nothing could be recorded for '%1'").arg(name()),
@@ -188,7 +190,7 @@ QVariantMap PlannedRecording::metadata() const {
     return metadata;
 }
 
-/// Moves a finished file to the first name that is free: "Take.wav", "Take - 1.wav", "Take - 2.wav", …
+/// Moves a finished file to the first free name: "Take.wav", "Take - 1.wav", "Take - 2.wav", …
 static Result<QString> placeFile(const QString &finished, const QString &base, const QString &extension) {
     for (int number = 0;; number++) {
         const QString path = base + (number == 0 ? QString() : QString(" - %1").arg(number)) + extension;
@@ -200,8 +202,8 @@ static Result<QString> placeFile(const QString &finished, const QString &base, c
     }
 }
 
-/// Writes beside the place of the file, and looks for a free name when all is there: another recording may
-/// have the same one.
+/// Writes into a temporary file beside the final place, and looks for a free name at the end, because another
+/// recording may have the same name.
 static Result<QString> writeNewFile(const QString &base, const QString &extension,
                                     const std::function<Result<>(const QString &path)> &write) {
     const QFileInfo file(base + extension);
@@ -210,7 +212,8 @@ static Result<QString> writeNewFile(const QString &base, const QString &extensio
         return unfinished.error();
     if (const Result<> written = write(unfinished->path()); !written)
         return written.error();
-    const auto lock = platform::lockFile(unfinished->path(), platform::IfFree); // it is another file by now
+    // Locks the file again, because the writer has replaced it.
+    const auto lock = platform::lockFile(unfinished->path(), platform::IfFree);
     return placeFile(unfinished->path(), base, extension);
 }
 
@@ -260,7 +263,7 @@ void PlannedRecording::saved(const Take &take, const Result<QString> &path) {
     Q_EMIT ended(path.has_value());
 }
 
-/// Without a path it is not saved.
+/// Opens a recording in a window. Without a path, it counts as unsaved.
 void PlannedRecording::open(const Take &take, const QString &path) const {
     const OpenBehind behind;
     const auto document = openTake(take, {path}, name(), metadata());

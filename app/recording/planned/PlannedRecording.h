@@ -8,29 +8,30 @@
 
 class QMScheduleController;
 
-/// One planned recording, from a few seconds before it begins until it is in its file, or else in a window:
-/// it needs nobody, and nothing of it gets lost. What goes wrong is told to the user, and it goes on.
+/// One planned recording, from a few seconds before its beginning until it is saved, or opened in a window.
+/// It works without a user and never loses anything. Problems are reported, but don't stop the recording.
 class PlannedRecording : public QObject {
     Q_OBJECT
 public:
-    /// Listens from now on, so that it has its very first frame. Or goes on with what the end of another
-    /// editor has interrupted.
+    /// Begins to listen, so that the recording will have its very first frame. With `wasInterrupted`, it
+    /// continues a recording that ended with another editor.
     PlannedRecording(const QVariantMap &schedule, const QDateTime &start, bool wasInterrupted = false);
 
-    static double secondsOf(const QVariantMap &schedule); ///< its length
+    static double secondsOf(const QVariantMap &schedule); ///< the planned length
     static QMSoundQuality qualityOf(const QVariantMap &schedule);
 
     const QVariantMap &schedule() const { return _schedule; }
     const QDateTime &start() const { return _start; }
     bool hasBegun() const { return _task != nullptr; }
-    bool isRecording() const { return hasBegun() && _recorder.isRecording(); } ///< not yet saving
-    void stop();                                                               ///< keeps what there is
-    /// The same, but what is wholly in its file isn't opened any more.
+    /// False while it is being saved.
+    bool isRecording() const { return hasBegun() && _recorder.isRecording(); }
+    void stop(); ///< keeps the recording made so far
+    /// Stops as well, but doesn't open the recording if it is completely saved.
     void finishToQuit();
 
 Q_SIGNALS:
-    void changed();           ///< it has begun, or is being saved
-    void ended(bool isSaved); ///< No: it could not be saved where the user wanted it, and is open
+    void changed();           ///< the recording has begun, or is being saved
+    void ended(bool isSaved); ///< false if it couldn't be saved at the planned place, and is open in a window
 
 private:
     void listen();
@@ -49,12 +50,12 @@ private:
     const QDateTime _start;
     const bool _wasInterrupted;
     QMSoundRecorder _recorder;
-    platform::ClockTimer _clock; ///< until it begins
-    QTimer _update;              ///< from then on
+    platform::ClockTimer _clock; ///< runs until the recording begins
+    QTimer _update;              ///< runs during the recording
     std::shared_ptr<QMScheduleController> _task;
     PlannedMoment _end;
-    double _seconds = 0;          ///< that are left when it begins
-    double _secondsMissed = 0;    ///< from then on, until the input is there
-    bool _hasToldProblem = false; ///< of the input
+    double _seconds = 0;          ///< the seconds that remain when the recording begins
+    double _secondsMissed = 0;    ///< the time from then on until the input was available
+    bool _hasToldProblem = false; ///< whether the user knows of a problem with the input
     bool _isQuitting = false;
 };

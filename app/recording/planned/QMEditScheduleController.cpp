@@ -32,7 +32,8 @@ QMEditScheduleController::QMEditScheduleController(const QVariantMap &schedule) 
     bindTo(&_settings);
 }
 
-/// The list of programs shows the choice for this recording, which isn't one for others.
+/// Restores the program that was chosen before. The list showed the choice for this recording, which doesn't
+/// apply to others.
 QMEditScheduleController::~QMEditScheduleController() {
     if (chosenProgram() != _program)
         QMSoundSourceFactory::forPrograms->setSettings(_program);
@@ -44,7 +45,7 @@ std::shared_ptr<const QMSoundFormat> QMEditScheduleController::format() const {
     return QMSoundFormatManager::sharedInstance().formatForName(_settings.value("formatName").toString());
 }
 
-/// One that is not there any more gives its place to the native one.
+/// Fills the list of formats. A format that doesn't exist any more is replaced by the native one.
 void QMEditScheduleController::prepareFormats() {
     auto *formats = form()->findChild<QComboBox *>("formatName");
     for (const auto &format : QMSoundDumper::formats())
@@ -71,7 +72,8 @@ void QMEditScheduleController::doSettings() {
 
 // --- The input
 
-/// One that isn't there now stays the schedule's, unless the user picks another.
+/// Shows the schedule's input. If it isn't available now, the schedule keeps it unless the user chooses
+/// another one.
 void QMEditScheduleController::adjustDeviceController() {
     _device->setDirection(QMChannelMap::Input);
     const QString summary = _settings.value("device").toString();
@@ -91,7 +93,7 @@ void QMEditScheduleController::takeDevice() {
     _settings.setValue("deviceSettings", _device->deviceSettings());
 }
 
-// --- The end
+// --- Checking the settings
 
 bool QMEditScheduleController::validateDialog() {
     if (!QMGenericModalController::validateDialog())

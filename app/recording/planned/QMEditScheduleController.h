@@ -6,14 +6,14 @@
 class QMSoundDeviceController;
 class QMSoundFormat;
 
-/// The sheet of one planned recording.
+/// The sheet for editing a planned recording.
 class QMEditScheduleController : public QMGenericModalController {
     Q_OBJECT
 public:
     explicit QMEditScheduleController(const QVariantMap &schedule);
     ~QMEditScheduleController() override;
 
-    /// As the user has set it, after OK.
+    /// Returns the schedule with the user's changes. Call it after OK.
     const QVariantMap &schedule() const { return _settings.values(); }
 
 protected:
@@ -29,5 +29,5 @@ private:
 
     platform::DictionarySettings _settings;
     QMSoundDeviceController *const _device;
-    const QVariantMap _program; ///< that the user has chosen elsewhere
+    const QVariantMap _program; ///< the program that the user has chosen in other windows
 };

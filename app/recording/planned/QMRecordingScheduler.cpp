@@ -16,18 +16,18 @@ using namespace std::chrono_literals;
 using platform::UserDefaults;
 using Schedules = std::vector<QVariantMap>;
 
-/// A device listens so long before the first frame is recorded.
+/// How long a device listens before the first frame is recorded.
 static constexpr auto Preparation = 10s;
-/// The list is looked through at least so often: the machine may have come into another time zone.
+/// The longest interval between two updates. The machine's time zone may have changed in between.
 static constexpr auto MostWait = 1min;
-/// Who quits so shortly before a start is asked.
+/// When the user quits within this time before a recording, the editor asks.
 static constexpr auto Soon = 140s;
-/// The helper needs about as long to start the editor again.
+/// The time that the helper needs to start the editor again.
 static constexpr auto Restart = 20s;
-/// Each entry has the "schedule" and the "start" of a recording that runs.
+/// A list of the running recordings, each with its "schedule" and "start".
 static constexpr const char *InterruptedKey = "QMRunningSchedules";
 
-/// Nothing ends meanwhile: neither the program, which may have no window, nor the session.
+/// Keeps the program, which may have no window, and the session running during a recording.
 struct QMRecordingScheduler::Running {
     QEventLoopLocker program;
     platform::KeepAwake machine{tr("Recording in progress")};
@@ -36,8 +36,8 @@ struct QMRecordingScheduler::Running {
 
 QMRecordingScheduler &QMRecordingScheduler::sharedInstance() {
     static std::unique_ptr<QMRecordingScheduler> shared = [] {
-        platform::Devices::shared();             // first, so that it is still there when the recordings go
-        qAddPostRoutine([] { shared.reset(); }); // what runs holds the application, and can't outlive it
+        platform::Devices::shared(); // created first, so that it still exists when the recordings are deleted
+        qAddPostRoutine([] { shared.reset(); }); // recordings use the application and can't outlive it
         return std::unique_ptr<QMRecordingScheduler>(new QMRecordingScheduler);
     }();
     return *shared;
@@ -51,8 +51,8 @@ QMRecordingScheduler::~QMRecordingScheduler() = default;
 
 // --- Dates
 
-/// From the first date, and not from the one before: the 31st comes back after February, and half past two
-/// after the night that lacks it.
+/// Returns a repetition of the first date. It isn't computed from the previous one, so that the 31st comes
+/// back after February, and 2:30 after the night in which the clocks change.
 static QDateTime repetition(const QDateTime &first, int repeat, int64_t number) {
     return repeat == QMRecordingScheduler::Monthly
                ? first.addMonths(int(number))
@@ -72,7 +72,7 @@ QDateTime QMRecordingScheduler::nextDateForSchedule(const QVariantMap &schedule,
     return repetition(first, repeat, number);
 }
 
-/// The first one after a moment. Nothing: there is none.
+/// Returns the first start after a moment, or nullopt.
 static std::optional<QDateTime> startAfter(const QVariantMap &schedule, const QDateTime &moment) {
     const QDateTime next = QMRecordingScheduler::nextDateForSchedule(schedule, moment.addMSecs(1));
     return next.isValid() && next > moment ? std::optional(next) : std::nullopt;
@@ -148,10 +148,11 @@ void QMRecordingScheduler::start(const WakeUps &wakeUps) {
 
 void QMRecordingScheduler::startHidden(const WakeUps &wakeUps) {
     _running = std::make_unique<Running>();
-    platform::inMainAfter(0, [this, wakeUps] { start(wakeUps); }); // by then the program can end by itself
+    // Called later, when the program is able to quit.
+    platform::inMainAfter(0, [this, wakeUps] { start(wakeUps); });
 }
 
-/// For the next start, if this one ends without being asked.
+/// Stores the running recordings, so that they can continue if the editor ends unexpectedly.
 void QMRecordingScheduler::noteRunning() const {
     QVariantList running;
     for (const auto &recording : _recordings)
@@ -160,16 +161,16 @@ void QMRecordingScheduler::noteRunning() const {
     UserDefaults::standard().setValue(InterruptedKey, running.isEmpty() ? QVariant() : running);
 }
 
-/// With what is left of its time.
+/// Continues interrupted recordings for the rest of their time.
 void QMRecordingScheduler::resumeInterrupted() {
     if (!_lock.take())
-        return; // another editor still records it
+        return; // another editor is still recording them
     for (const QVariant &interrupted : UserDefaults::standard().value(InterruptedKey).toList())
         prepare(interrupted.toMap()["schedule"].toMap(), interrupted.toMap()["start"].toDateTime(), true);
     noteRunning();
 }
 
-/// The dates of the helper are those at which no editor has run.
+/// Reports missed recordings. The helper has their dates, at which no editor was running.
 void QMRecordingScheduler::tellMissed() {
     const auto dates = platform::readWakeupDates();
     if (!dates) {
@@ -194,7 +195,8 @@ static void tellInterrupted(const QVariantMap &schedule) {
         QMRecordingScheduler::tr("What had been recorded by then has been recovered."));
 }
 
-/// Those that are new may begin at once, and those that are gone don't begin any more.
+/// Follows changes of the list. New schedules may have to begin at once, and removed ones don't begin any
+/// more.
 void QMRecordingScheduler::followSchedules(const platform::Notice &) {
     const Schedules schedules = schedule();
     Schedules added = schedules;
@@ -209,7 +211,7 @@ void QMRecordingScheduler::followSchedules(const platform::Notice &) {
     Q_EMIT changed();
 }
 
-/// Looks through the list, and waits for when that is due again.
+/// Prepares recordings that begin soon, and sets the timer for the next update.
 void QMRecordingScheduler::updateTimers() {
     const QDateTime now = QDateTime::currentDateTime(), soon = now.addDuration(Preparation);
     if (_preparedUntil > soon.addDuration(MostWait)) { // the clock was set back
@@ -231,7 +233,8 @@ void QMRecordingScheduler::updateTimers() {
     keepRunning();
 }
 
-/// Each start after that moment comes here once. After a sleep there may be several; the last one counts.
+/// Prepares the starts between `after` and the near future. After the machine has slept, a schedule may have
+/// several starts, of which the last one counts.
 void QMRecordingScheduler::prepareStarts(const Schedules &schedules, const QDateTime &after) {
     const QDateTime soon = QDateTime::currentDateTime().addDuration(Preparation);
     for (const QVariantMap &schedule : schedules) {
@@ -246,7 +249,7 @@ void QMRecordingScheduler::prepareStarts(const Schedules &schedules, const QDate
 
 void QMRecordingScheduler::prepare(const QVariantMap &schedule, const QDateTime &start, bool wasInterrupted) {
     if (!_lock.take())
-        return; // another editor does it
+        return; // another editor records it
     const auto length = int64_t(1000 * PlannedRecording::secondsOf(schedule));
     if (start.addMSecs(length) < QDateTime::currentDateTime())
         return wasInterrupted ? tellInterrupted(schedule) : tellMissed(schedule, start);
@@ -263,7 +266,7 @@ void QMRecordingScheduler::prepare(const QVariantMap &schedule, const QDateTime 
 
 void QMRecordingScheduler::recordingEnded(PlannedRecording *recording, bool isSaved) {
     const auto ended = std::ranges::find(_recordings, recording, &std::unique_ptr<PlannedRecording>::get);
-    ended->release()->deleteLater(); // it is telling just now
+    ended->release()->deleteLater(); // deleted later, because this is called from its signal
     _recordings.erase(ended);
     noteRunning();
     Q_EMIT changed();
@@ -274,7 +277,8 @@ void QMRecordingScheduler::recordingEnded(PlannedRecording *recording, bool isSa
     keepRunning();
 }
 
-/// When the helper has to start the editor: also in a new time zone, or when a recording has begun.
+/// Tells the helper when to start the editor. The dates also change with the time zone, or when a recording
+/// begins.
 void QMRecordingScheduler::updateLaunchd() {
     QVariantList dates;
     for (const QVariantMap &schedule : _known)
@@ -302,7 +306,7 @@ Schedules QMRecordingScheduler::dueSoon() {
     return _lock.take() ? due : Schedules();
 }
 
-/// Without a window the program ends as soon as nothing is to be recorded.
+/// Lets a program without a window quit as soon as no recording is running or due.
 void QMRecordingScheduler::keepRunning() {
     if (_recordings.empty() && dueSoon().empty())
         _running.reset();
@@ -342,7 +346,7 @@ void QMRecordingScheduler::askToQuit(const Answer &mayQuit) {
         });
 }
 
-/// What becomes of a recording if the user quits now.
+/// Returns what happens to a planned recording if the user quits now.
 static QString textOfDue(const QVariantMap &schedule, const QDateTime &start) {
     const bool isInTime = start > QDateTime::currentDateTime().addDuration(Restart);
     const QString text =
@@ -357,7 +361,7 @@ void QMRecordingScheduler::askAboutNext(Schedules due, const Answer &mayQuit) {
     const QVariantMap next = due.back();
     due.pop_back();
     const auto start = startAfter(next, QDateTime::currentDateTime());
-    if (!start) // it has begun meanwhile
+    if (!start) // the recording has begun meanwhile
         return askAboutNext(due, mayQuit);
     const QString text = textOfDue(next, *start) + ' ' + tr("Quit anyway?");
     ask(tr("A recording is about to start"), text, [this, due, mayQuit](bool quits) {
@@ -368,7 +372,8 @@ void QMRecordingScheduler::askAboutNext(Schedules due, const Answer &mayQuit) {
     });
 }
 
-/// The answer comes when all is saved, or in a window, where the user is asked about it.
+/// Stops all recordings. Answers when they are saved, or opened in a window, where the user is asked about
+/// them.
 void QMRecordingScheduler::stopAll(const Answer &mayQuit) {
     if (!holdsQuit())
         return mayQuit(true);

@@ -10,12 +10,13 @@
 
 class PlannedRecording;
 
-/// The planned recordings: a list of schedules in the user defaults, and those that run now.
+/// Manages planned recordings: the list of schedules in the user defaults, and the recordings that are
+/// running.
 ///
-/// A schedule is a map: "date" is its first start and "repeat" how it goes on; "duration" counts
-/// "durationUnit"s, which are seconds, minutes or hours. "device", "deviceSettings", "rate", "depth" and
-/// "configuration" are recorded; "path", "fileName", "formatName", "formatSettings" and "overwrite" say where
-/// to. Without a path the recording is opened.
+/// A schedule is a map. "date" is its first start, and "repeat" tells how it is repeated. "duration" counts
+/// seconds, minutes or hours, as "durationUnit" tells. "device", "deviceSettings", "rate", "depth" and
+/// "configuration" describe the recording, and "path", "fileName", "formatName", "formatSettings" and
+/// "overwrite" its file. Without a path, the recording is opened instead of saved.
 class QMRecordingScheduler : public QObject, public QuitGuard {
     Q_OBJECT
 public:
@@ -23,32 +24,32 @@ public:
     ~QMRecordingScheduler() override;
 
     enum Repeat { Once, Daily, Weekly, Monthly }; ///< "repeat"
-    /// The first start that isn't earlier than a moment, by the calendar of where the machine is now; that of
-    /// a schedule without repetition may be. Not valid: it has no date.
+    /// Returns the first start that isn't before a moment, in the machine's current time zone. For a schedule
+    /// without repetition, it may be before the moment. The date is invalid if the schedule has none.
     static QDateTime nextDateForSchedule(const QVariantMap &schedule,
                                          const QDateTime &moment = QDateTime::currentDateTime());
     static bool isOver(const QVariantMap &schedule);
 
-    /// Hears at which moments the editor has to run.
+    /// Is told the dates at which the editor has to be running.
     using WakeUps = std::function<platform::Result<>(const QVariantList &dates)>;
-    /// Records from now on what is planned. What was missed before is told.
+    /// Begins to record planned recordings, and reports those that were missed.
     void start(const WakeUps &wakeUps);
-    /// The editor has no window, and ends by itself when nothing is to be recorded soon.
+    /// Does the same for an editor without a window, which quits by itself when no recording is due soon.
     void startHidden(const WakeUps &wakeUps);
 
     std::vector<QVariantMap> schedule() const;
     void setSchedule(const std::vector<QVariantMap> &schedules);
-    void cleanSchedules(); ///< takes out what is over, if the user wants that
+    void cleanSchedules(); ///< removes past schedules, if the user has chosen that
     QVariantMap newSchedule() const;
 
-    /// Null: it doesn't record now.
+    /// Returns the running recording of a schedule, or null.
     PlannedRecording *scheduleIsRecording(const QVariantMap &schedule) const;
 
     bool holdsQuit() const override;
     void askToQuit(const Answer &mayQuit) override;
 
 Q_SIGNALS:
-    void changed(); ///< the list, or what is recorded
+    void changed(); ///< the list or the running recordings
 
 private:
     QMRecordingScheduler();
@@ -67,15 +68,15 @@ private:
     void askAboutNext(std::vector<QVariantMap> due, const Answer &mayQuit);
     void stopAll(const Answer &mayQuit);
 
-    WakeUps _wakeUps; ///< empty: it hasn't been started
+    WakeUps _wakeUps; ///< empty before start()
     platform::PlannedRecordingsLock _lock;
     platform::ClockTimer _timer;
-    std::vector<QVariantMap> _known; ///< the list when it was last looked at
-    QDateTime _preparedUntil;        ///< what starts until then is among the recordings, or over
+    std::vector<QVariantMap> _known; ///< the list at the last update
+    QDateTime _preparedUntil;        ///< starts before this date have been prepared
     std::vector<std::unique_ptr<PlannedRecording>> _recordings;
     struct Running;
-    std::unique_ptr<Running> _running;        ///< while something is recorded, or soon will be
-    std::optional<QVariantList> _wakeUpDates; ///< that were told last
-    std::vector<Answer> _leaving;             ///< who waits until all recordings are saved
-    bool _canQuit = true;                     ///< they were so far
+    std::unique_ptr<Running> _running;        ///< exists while something is being recorded, or will be soon
+    std::optional<QVariantList> _wakeUpDates; ///< as told last
+    std::vector<Answer> _leaving;             ///< wait until all recordings are saved
+    bool _canQuit = true;                     ///< false after a recording couldn't be saved
 };

@@ -6,11 +6,11 @@
 
 class QMSoundLevelIndicator;
 
-/// The task of a planned recording: its view has a level meter, too. To cancel it ends the recording.
+/// The task of a planned recording. Its view also has a level meter. Cancelling the task ends the recording.
 class QMScheduleController : public QMTaskController {
     Q_DECLARE_TR_FUNCTIONS(QMScheduleController)
 public:
-    void setVolumeLevel(float level); ///< up to 25, as QMRecorderSource tells it
+    void setVolumeLevel(float level); ///< with 25 as full scale, like the levels of QMRecorderSource
 
 protected:
     std::unique_ptr<QMTaskView> makeView() override;

@@ -19,7 +19,7 @@ QString QMSchedulerCell::title(const QVariantMap &schedule) {
     return hasExtension ? name.completeBaseName() : name.fileName();
 }
 
-/// As the user's language writes dates, with a short month and without the day of the week.
+/// Returns a date in the user's format, with a short month and without the day of the week.
 static QString dateText(const QDate &date) {
     static const QRegularExpression dayOfWeek("[,،、]? *dddd[,،、]? *");
     const QLocale locale;

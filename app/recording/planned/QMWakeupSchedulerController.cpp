@@ -19,20 +19,21 @@ QMWakeupSchedulerController &QMWakeupSchedulerController::sharedInstance() {
     return shared;
 }
 
-/// Where every desktop looks for what it starts at each login.
+/// Returns the path of the file by which every desktop starts the helper at login.
 static QString autostartPath() {
     return QStandardPaths::writableLocation(QStandardPaths::GenericConfigLocation) +
            "/autostart/com.Quillmarsh.VelmoraPro3.VelmoraScheduler.desktop";
 }
 
-/// A path as a desktop entry has it: quoted for its command line, and then again for the entry.
+/// Quotes a path for a desktop entry: first for its command line, and then for the entry.
 static QString quoted(QString path) {
     path.replace(QRegularExpression(R"(([\\"`$]))"), R"(\\1)");
     path.replace('%', "%%").replace('\\', R"(\\)");
     return '"' + path + '"';
 }
 
-/// One that is there keeps all but its command: the user may have switched it off.
+/// Returns the entry for the helper. An existing one keeps everything but its command, because the user may
+/// have switched it off.
 static QString autostartEntry(const QString &old, const QString &command) {
     static const QRegularExpression line("^Exec=.*$", QRegularExpression::MultilineOption);
     if (const auto found = line.match(old); found.hasMatch())
@@ -59,7 +60,7 @@ Result<> QMWakeupSchedulerController::ensureSchedulerRegistered(const QString &h
 
 Result<> QMWakeupSchedulerController::setWakeupDates(const QVariantList &dates) {
     if (const auto old = platform::readWakeupDates(); dates.isEmpty() && old && old->isEmpty())
-        return {}; // most users plan nothing
+        return {}; // most users don't plan recordings
     if (Result<> written = platform::writeWakeupDates(dates); !written)
         return written;
     const auto helper = platform::ChildTool::find("velmora-scheduler");
@@ -69,7 +70,7 @@ Result<> QMWakeupSchedulerController::setWakeupDates(const QVariantList &dates) 
         return helper.error();
     else if (Result<> registered = ensureSchedulerRegistered(*helper); !registered)
         return registered;
-    // It takes the place of the one that runs, and ends where there are no dates.
+    // The new helper replaces a running one, and quits if there are no dates.
     if (helper && !QProcess::startDetached(*helper, {QTimeZone::systemTimeZoneId()}))
         return platform::errorWithText(tr("%1 can't be started.").arg(*helper));
     return {};

@@ -5,14 +5,14 @@
 #include <QCoreApplication>
 #include <QVariantList>
 
-/// Keeps the scheduler helper informed, which starts the editor for planned recordings: now, and from each
-/// login on for as long as one is planned.
+/// Tells the scheduler helper, which starts the editor for planned recordings, about their dates. The helper
+/// is started now and, as long as a recording is planned, at each login.
 class QMWakeupSchedulerController {
     Q_DECLARE_TR_FUNCTIONS(QMWakeupSchedulerController)
 public:
     static QMWakeupSchedulerController &sharedInstance();
 
-    /// Fails where the helper won't start the editor at these dates.
+    /// Returns an error if the helper can't start the editor at these dates.
     platform::Result<> setWakeupDates(const QVariantList &dates);
 
 private:

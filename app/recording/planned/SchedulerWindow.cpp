@@ -48,7 +48,7 @@ SchedulerWindow::SchedulerWindow() {
     connect(&scheduler(), &QMRecordingScheduler::changed, _list->viewport(), qOverload<>(&QWidget::update));
     connect(&_cleaning, &QTimer::timeout, this, [this] {
         scheduler().cleanSchedules();
-        _list->viewport()->update(); // one may be over by now
+        _list->viewport()->update(); // a recording may be over by now
     });
     _cleaning.start(5s);
     scheduler().cleanSchedules();
@@ -77,7 +77,7 @@ void SchedulerWindow::prepareButtons() {
         const auto perform = [this, command = command] { platform::perform({.command = command}, this); };
         connect(findChild<QPushButton *>(name), &QPushButton::clicked, this, perform);
         auto *shortcut = new QShortcut(key, _list);
-        shortcut->setContext(Qt::WidgetShortcut); // Return presses a button that has the focus
+        shortcut->setContext(Qt::WidgetShortcut); // otherwise Return wouldn't press a focused button
         connect(shortcut, &QShortcut::activated, this, perform);
     }
 }
@@ -109,7 +109,7 @@ Schedules SchedulerWindow::selected() const {
     return schedules;
 }
 
-/// What was selected stays so.
+/// Fills the list, and keeps the selection.
 void SchedulerWindow::fill() {
     Schedules chosen = selected();
     _list->clear();
@@ -138,13 +138,14 @@ void SchedulerWindow::showState() {
 
 // --- Changing it
 
-/// Of several that are equal, one goes.
+/// Removes one schedule, even if several are equal.
 static void remove(Schedules &schedules, const QVariantMap &schedule) {
     if (const auto found = std::ranges::find(schedules, schedule); found != schedules.end())
         schedules.erase(found);
 }
 
-/// Recordings that run have to end first, if the user wants that.
+/// Calls `change` when these schedules may be changed. Running recordings have to end first, if the user
+/// agrees.
 void SchedulerWindow::whenChangeable(Schedules schedules, const std::function<void()> &change) {
     while (!schedules.empty() && !scheduler().scheduleIsRecording(schedules.back()))
         schedules.pop_back();

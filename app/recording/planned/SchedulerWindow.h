@@ -12,11 +12,11 @@
 class QLabel;
 class QListWidget;
 
-/// The list of planned recordings, where the user plans them.
+/// The window in which the user plans recordings.
 class SchedulerWindow : public QWidget, public platform::CommandTarget {
     Q_OBJECT
 public:
-    static void showScheduler(); ///< there is one
+    static void showScheduler(); ///< shows the only window of this kind
     SchedulerWindow();
 
     const platform::CommandTable &commands() const override;
@@ -36,6 +36,6 @@ private:
     void showState();
 
     QListWidget *_list;
-    QLabel *_nothing; ///< says that the list is empty
+    QLabel *_nothing; ///< a text for an empty list
     QTimer _cleaning;
 };
