@@ -195,6 +195,8 @@ public:
         // The same text again would move the cursor.
         if (const QString text = textOf(value); text != _line->text())
             _line->setText(text);
+        if (!_line->hasFocus())
+            _line->home(false); // of a text longer than the field one reads the beginning
         _line->setModified(false);
         // Until somebody types, nothing can be completed: Return would put the first entry of a list in the
         // place of a text that is selected.
