@@ -81,6 +81,11 @@ void OutlinedStyle::drawComplexControl(ComplexControl control, const QStyleOptio
     QStyleOptionSlider slider(*original);
     slider.palette = outlined(option->palette);
     QProxyStyle::drawComplexControl(control, &slider, painter, widget);
+    if (isFocused(*option)) {
+        slider.palette = option->palette;
+        slider.rect = subControlRect(control, option, SC_SliderHandle, widget);
+        drawFocus(painter, slider);
+    }
 }
 
 QIcon OutlinedStyle::standardIcon(StandardPixmap icon, const QStyleOption *option,
