@@ -67,8 +67,8 @@ QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument
     connect(document.get(), &Document::editedChanged, this, &QMRecorderWindow::showTitle);
     connect(&_timer, &QTimer::timeout, this, &QMRecorderWindow::tellState);
     _timer.start(500ms);
-    selectPane(RecordPane);
     showState();
+    selectPane(RecordPane); // which makes room for all that is shown by now
     _record->setFocus();
 }
 
