@@ -51,7 +51,6 @@ QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument
     _document(document),
     _form(form) {
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
-    setMinimumWidth(480);
     resize(600, 1);
     addPanes();
     prepareFixedView();
@@ -67,8 +66,8 @@ QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument
     connect(document.get(), &Document::editedChanged, this, &QMRecorderWindow::showTitle);
     connect(&_timer, &QTimer::timeout, this, &QMRecorderWindow::tellState);
     _timer.start(500ms);
+    selectPane(RecordPane);
     showState();
-    selectPane(RecordPane); // which makes room for all that is shown by now
     _record->setFocus();
 }
 
