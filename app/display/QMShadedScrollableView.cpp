@@ -39,7 +39,7 @@ void QMShadedScrollableView::drawTicks(QPainter &painter, const QRect &exposed, 
         painter.fillRect(QRectF(x, 0, 1, 8), large);
         painter.setPen(palette().color(QPalette::WindowText));
         const QString text = label(index * spacing);
-        const QPointF place(x + 3, baseline);
+        const QPointF place(x + 6, baseline); // clear of a play head at the tick
         // Leaves out labels without enough room: "100" would look like "10".
         if (place.x() + drawEvenly(nullptr, painter.font(), place, text) <= width())
             drawEvenly(&painter, painter.font(), place, text);

@@ -15,7 +15,7 @@
 
 // Sizes in points:
 static constexpr double WidestFlag = 200;
-static constexpr double SmallestText = 12;
+static constexpr double NarrowestLetter = 3;
 static constexpr int Outside = 20; ///< a flag that is this far from the strip will be removed
 
 QMMarkerView::QMMarkerView(QWidget *parent) : QMShadedScrollableView(parent) {
@@ -117,6 +117,12 @@ static void fillFlag(QPainter &painter, const QRectF &flag, bool liesLeft, const
     painter.restore();
 }
 
+/// Returns as much of a name as there is room for, or nothing if that is not a single letter.
+static QString shortened(const QString &name, const QFontMetrics &metrics, double room) {
+    const QString text = metrics.elidedText(name, Qt::ElideRight, int(room) + 1);
+    return !text.isEmpty() && name.startsWith(text.front()) ? text : QString();
+}
+
 void QMMarkerView::drawFlag(QPainter &painter, const QMMarker &marker, const QRectF &flag) const {
     const QColor colour = QMMarker::colorForIndex(marker.colorIndex, platform::Appearance::shared().isDark());
     QColor light = colour, pole = colour;
@@ -128,10 +134,10 @@ void QMMarkerView::drawFlag(QPainter &painter, const QMMarker &marker, const QRe
     fillFlag(painter, flag, liesLeft, light);
     painter.fillRect(QRectF(x, 0, 1, height()), pole);
     const QRectF text = flag.adjusted(5, 0, -3, 0);
-    if (text.width() < SmallestText)
-        return;
-    const QString name = painter.fontMetrics().elidedText(marker.name, Qt::ElideRight, int(text.width()) + 1);
-    painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine, name);
+    if (text.width() < NarrowestLetter)
+        return; // at once: there may be thousands
+    painter.drawText(text, Qt::AlignVCenter | Qt::TextSingleLine,
+                     shortened(marker.name, painter.fontMetrics(), text.width()));
 }
 
 void QMMarkerView::paintEvent(QPaintEvent *event) {

@@ -51,7 +51,6 @@ QMRecorderWindow::QMRecorderWindow(const std::shared_ptr<QMSoundRecorderDocument
     _document(document),
     _form(form) {
     QMVelmoraApplication::sharedInstance().mainMenu().showIn(menuBar());
-    setMinimumWidth(480);
     resize(600, 1);
     addPanes();
     prepareFixedView();

@@ -161,9 +161,11 @@ void QMWholeSoundView::drawLane(QPainter &painter, const WholeSound::Lane &lane,
     };
     fill(lane.clips.front().start, lane.clips.back().end, 1, _colours.background);
     const double width = std::max(lane.step / zoomLevel(), 1 / devicePixelRatioF());
+    const double height = 2 * std::ceil((bottom - top) / 2) - 1; // odd, so that silence is a sharp line
+    painter.setRenderHint(QPainter::Antialiasing);               // of ten tracks each is a few points high
     for (size_t column = 0; column < lane.peaks.size(); ++column) {
         const double x = posToScreen(double(column) * lane.step);
-        paintPeak(painter, lane.peaks[column], {x, top, width, bottom - top}, _colours.waveform);
+        paintPeak(painter, lane.peaks[column], {x, top, width, height}, _colours.waveform);
     }
     for (size_t clip = 1; clip < lane.clips.size(); clip++)
         fill(lane.clips[clip - 1].end, lane.clips[clip].start, 0, _colours.window);

@@ -20,6 +20,8 @@
 #include <QStylePainter>
 #include <QToolButton>
 
+static constexpr int WidestName = 480; // points
+
 static const QStringList keys = {"name", "volume", "mute", "type", "collapsed"};
 
 TrackSettings::TrackSettings(const std::shared_ptr<QMTrack> &track, QObject *parent) :
@@ -116,7 +118,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     _name->setToolTip(tr("Double-click to change the name"));
     _name->setFocusPolicy(Qt::TabFocus);
     _name->setFrame(false);
-    _name->setMaximumWidth(220);
+    _name->setMaximumWidth(WidestName);
     showTyping(false);
     QFont bold = _name->font();
     bold.setWeight(QFont::DemiBold);

@@ -195,6 +195,8 @@ public:
         // Setting the same text again would move the cursor.
         if (const QString text = textOf(value); text != _line->text())
             _line->setText(text);
+        if (!_line->hasFocus())
+            _line->home(false); // of a text longer than the field one reads the beginning
         _line->setModified(false);
         // Prevents completion until the user types: otherwise, Return would replace a selected text by the
         // first entry of a list.

@@ -5,6 +5,7 @@
 #include <QApplication>
 #include <QEvent>
 #include <QHeaderView>
+#include <QLabel>
 #include <QLineEdit>
 #include <QRegularExpression>
 #include <QTreeView>
@@ -36,6 +37,8 @@ private:
         if (auto *files = dialog.findChild<QTreeView *>("treeView")) {
             files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
             files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+            // Qt leaves the list of folders without a name for screen readers.
+            dialog.findChild<QLabel *>("lookInLabel")->setBuddy(dialog.findChild<QWidget *>("lookInCombo"));
         }
     }
 };

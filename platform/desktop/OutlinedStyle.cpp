@@ -32,13 +32,17 @@ static QColor focusColour(const QPalette &palette) {
     return colour;
 }
 
-static void drawFocus(QPainter *painter, const QStyleOption &option, int inset = 0) {
+static void drawFrame(QPainter *painter, const QRectF &place, const QColor &colour) {
     painter->save();
     painter->setRenderHint(QPainter::Antialiasing);
-    painter->setPen(QPen(focusColour(option.palette), 2));
+    painter->setPen(QPen(colour, 2));
     painter->setBrush(Qt::NoBrush);
-    painter->drawRoundedRect(QRectF(option.rect).marginsRemoved(QMarginsF(1, 1, 1, 1) + inset), 3, 3);
+    painter->drawRoundedRect(place.marginsRemoved({1, 1, 1, 1}), 3, 3);
     painter->restore();
+}
+
+static void drawFocus(QPainter *painter, const QStyleOption &option, int inset = 0) {
+    drawFrame(painter, option.rect.marginsRemoved(QMargins() + inset), focusColour(option.palette));
 }
 
 static bool isFocused(const QStyleOption &option) {
@@ -48,13 +52,19 @@ static bool isFocused(const QStyleOption &option) {
 
 void OutlinedStyle::drawPrimitive(PrimitiveElement element, const QStyleOption *option, QPainter *painter,
                                   const QWidget *widget) const {
+    const auto *list = qobject_cast<const QAbstractItemView *>(widget);
+    if (element == PE_FrameFocusRect && list && option->state & State_Selected) {
+        // The row has the colour of the focus already, and rows count as reached by keys at any time.
+        if (list->window()->testAttribute(Qt::WA_KeyboardFocusChange))
+            drawFrame(painter, option->rect, option->palette.color(QPalette::HighlightedText));
+        return;
+    }
     if (element == PE_FrameFocusRect) {
         if (option->state & State_KeyboardFocusChange)
             drawFocus(painter, *option);
         return;
     }
-    const bool isList = element == PE_Frame && qobject_cast<const QAbstractItemView *>(widget);
-    if ((element == PE_PanelButtonCommand || isList) && isFocused(*option)) {
+    if ((element == PE_PanelButtonCommand || (element == PE_Frame && list)) && isFocused(*option)) {
         QProxyStyle::drawPrimitive(element, option, painter, widget);
         return drawFocus(painter, *option);
     }
@@ -81,6 +91,11 @@ void OutlinedStyle::drawComplexControl(ComplexControl control, const QStyleOptio
     QStyleOptionSlider slider(*original);
     slider.palette = outlined(option->palette);
     QProxyStyle::drawComplexControl(control, &slider, painter, widget);
+    if (isFocused(*option)) {
+        slider.palette = option->palette;
+        slider.rect = subControlRect(control, option, SC_SliderHandle, widget);
+        drawFocus(painter, slider);
+    }
 }
 
 QIcon OutlinedStyle::standardIcon(StandardPixmap icon, const QStyleOption *option,

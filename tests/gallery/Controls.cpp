@@ -40,6 +40,7 @@ QWidget *meter(double peak, double level) {
 
 QWidget *slider(bool showsBelow) {
     auto *slider = new QMDisplaySlider;
+    slider->setAccessibleName("Volume");
     slider->setProperty("divisor", 100);
     slider->setProperty("showsBelow", showsBelow);
     slider->setRange(0, 100);
@@ -58,6 +59,7 @@ QLayout *buttons() {
     row->addWidget(clipped);
     row->addWidget(new QMRedButton("-12.3 dB"));
     auto *record = new QMPopUpButton;
+    record->setAccessibleName("Play");
     record->setIcon(platform::tintedIcon(":/icons/play.svg"));
     record->setIconSize({24, 24});
     record->setMenu(new QMenu(record));

@@ -79,6 +79,14 @@ TEST_F(QMMarkerViewTest, ShowsTheWholeNameOfAMarkerAtTheEnd) {
     EXPECT_EQ(strip.boundsForLocation(98'000).left(), 980) << "where the flag before it has the place";
 }
 
+TEST_F(QMMarkerViewTest, ShowsANameOfASingleLetter) {
+    const auto picture = [this](const QString &name) {
+        markers->replaceMarkersWith({{name, 10'000, 1}});
+        return strip.grab().toImage();
+    };
+    EXPECT_NE(picture("A"), picture("Ä")) << "letters of one width";
+}
+
 TEST_F(QMMarkerViewTest, LetsGoOfAMarkerThatIsGone) {
     QTest::mousePress(&strip, Qt::LeftButton, {}, {105, 10});
     QTest::mouseMove(&strip, {205, 10});

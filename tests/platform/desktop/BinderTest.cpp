@@ -184,6 +184,7 @@ TEST(Binder, KnowsTextListsAndKeysThatDisable) {
     EXPECT_EQ(list->currentText(), "Folk");
     EXPECT_TRUE(list->isEnabled());
 
+    QTest::keyClick(list, Qt::Key_End);
     QTest::keyClicks(list, "lore");
     EXPECT_TRUE(binder.commit());
     EXPECT_EQ(settings.value("genre"), "Folklore");
@@ -226,6 +227,16 @@ TEST(Binder, LetsTheWholeStepsOfASliderStandForFractions) {
     EXPECT_EQ(settings.value("volume"), 0.345678);
     QTest::keyClick(volume, Qt::Key_Up);
     EXPECT_EQ(settings.value("volume"), 0.36);
+}
+
+TEST(Binder, ShowsTheBeginningOfALongText) {
+    DictionarySettings settings;
+    settings.setValue("text", "Interview with the mayor about the new bridge");
+    QWidget form;
+    auto *field = new QLineEdit(&form);
+    field->setProperty("settingsKey", "text");
+    const Binder binder(&form, &settings);
+    EXPECT_EQ(field->cursorPosition(), 0);
 }
 
 TEST(Binder, EndsWithItsFormWhileSomebodyTypes) {

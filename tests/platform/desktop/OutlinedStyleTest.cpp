@@ -3,6 +3,7 @@
 #include "platform/desktop/Contrast.h"
 
 #include <QImage>
+#include <QListWidget>
 #include <QPainter>
 #include <QStyleOptionFocusRect>
 #include <gtest/gtest.h>
@@ -23,5 +24,24 @@ TEST(OutlinedStyle, MarksTheFocusSoThatOneSeesIt) {
         painter.end();
         EXPECT_GE(platform::contrast(image.pixel(15, 1), QColor(ground).rgb()), 3) << highlight;
         EXPECT_EQ(image.pixelColor(15, 15), QColor(ground)) << "the content stays as it is";
+    }
+}
+
+TEST(OutlinedStyle, MarksASelectedRowThatHasTheFocusForThoseWhoUseKeys) {
+    const platform::OutlinedStyle style;
+    QListWidget list;
+    for (const bool usesKeys : {false, true}) {
+        list.setAttribute(Qt::WA_KeyboardFocusChange, usesKeys);
+        QImage image(30, 30, QImage::Format_RGB32);
+        const QRgb ground = list.palette().color(QPalette::Highlight).rgb();
+        image.fill(ground);
+        QStyleOptionFocusRect option;
+        option.initFrom(&list);
+        option.rect = image.rect();
+        option.state |= QStyle::State_KeyboardFocusChange | QStyle::State_Selected;
+        QPainter painter(&image);
+        style.drawPrimitive(QStyle::PE_FrameFocusRect, &option, &painter, &list);
+        painter.end();
+        EXPECT_EQ(platform::contrast(image.pixel(15, 1), ground) >= 3, usesKeys);
     }
 }
