@@ -28,6 +28,9 @@ public:
     void setFormat(const Format &format);
     /// Proposes a name, which gets the extension of the format.
     void setName(const QString &name);
+    /// Lets names keep the extension of the document's file while the format stays, even if another kind of
+    /// file has it first.
+    void setOwnExtension(const QString &extension) { _ownExtension = extension; }
 
     const Format &format() const { return _format; }
     /// Of the metadata, in the format's settings (Changes.h).
@@ -46,6 +49,7 @@ protected:
     virtual QString fileName(const QString &typed) const;
 
 private:
+    bool hasExtension(const QString &extension) const;
     void selectName();
     void dropOldExtension(const QString &text);
     Format formatOf(const QString &name) const;
@@ -59,6 +63,7 @@ private:
     const SoundContents _contents;
     std::map<Format, QVariantMap> _changes;
     Format _format;
+    QString _ownExtension;
     QStringList _warnings; ///< what the file would lack
     QLineEdit *_name = nullptr;
     QComboBox *_formatsButton = nullptr;

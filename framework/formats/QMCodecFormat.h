@@ -27,6 +27,8 @@ struct CFormatDescriptor {
 
     QStringList otherTags = {}; ///< as QMSoundFormat has them
 
+    QStringList keptExtensions = {}; ///< as QMSoundFormat has them
+
     /// The settings for a sound of that quality: those among its metadata, else what the user chose last.
     QVariantMap settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
     /// Whether a file can hold the channels of several tracks side by side.
@@ -46,6 +48,7 @@ public:
     QString localizedFormatName() const override { return _descriptor.localName; }
     QString defaultExtension() const override { return _descriptor.extensions.front(); }
     QStringList validExtensions() const override { return _descriptor.extensions; }
+    QStringList keptExtensions() const override { return _descriptor.keptExtensions; }
     std::vector<uint32_t> fileTypes() const override { return _descriptor.types; }
     Properties properties() const override;
 

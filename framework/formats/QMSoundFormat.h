@@ -36,6 +36,11 @@ public:
     /// In lower case. A file with an unknown one belongs to the format that lists the four letters with which
     /// it begins.
     virtual QStringList validExtensions() const { return {defaultExtension()}; }
+    /// Returns the extensions of other kinds that files of this kind may have, too, such as "oga" of FLAC in
+    /// Ogg. A file keeps its name with one of them, but new files don't get it.
+    virtual QStringList keptExtensions() const { return {}; }
+    /// Returns whether a file of this kind may go on having that extension, in any case.
+    bool keepsExtension(const QString &extension) const;
     /// The types by which old programs of the Mac know such files.
     virtual std::vector<uint32_t> fileTypes() const { return {}; }
     /// Whether a file with these first bytes is surely of this kind, whatever it is called. There are
