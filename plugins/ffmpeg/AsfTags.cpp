@@ -145,6 +145,20 @@ void readOwnTexts(const Tag &tag, const PropertyMap &properties, QVariantMap &me
             put(name, textFor(text));
 }
 
+/// Takes away texts without a key that metadata no longer has.
+void removeOldTexts(Tag &tag, const QVariantMap &metadata) {
+    PropertyMap properties = tag.properties();
+    QVariantMap there;
+    readOwnTexts(tag, properties, there);
+    const QStringList wanted = ownTexts(metadata).keys();
+    for (const QString &name : ownTexts(there).keys())
+        if (!wanted.contains(name)) {
+            properties.erase(textFor(name));
+            tag.removeItem(textFor(name));
+        }
+    tag.setProperties(properties);
+}
+
 void put(Tag &tag, const QString &name, const QString &text) {
     if (text.isEmpty())
         tag.removeItem(textFor(name));
@@ -278,6 +292,7 @@ public:
         const QVariantMap kept = metadata[Kept].toMap();
         return change(path, metadata, attributesFrom(kept[Cover]), [&](Tag &tag) {
             putBack(tag, kept, [](const QString &name) { return !isAboutSound(name); });
+            removeOldTexts(tag, metadata);
             put(tag, Length, gaplessText(extent));
         });
     }

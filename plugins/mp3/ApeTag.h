@@ -24,6 +24,8 @@ public:
     bool hasCueSheet() const { return find(CueSheet); }
     /// For a sound that is encoded anew: without its loudness, and without times.
     void removeWhatWasMeasured();
+    /// Takes away other texts, but for those with the given names.
+    void keepOtherTexts(const QStringList &names);
     /// Empty: it says nothing.
     QByteArray bytes() const;
 

@@ -2,6 +2,7 @@
 
 #include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
 #include "platform/system/Files.h"
 #include "tests/support/CodecTest.h"
 
@@ -244,6 +245,31 @@ file.save())",
     metadata = format->metadataFrom(flac, metadata);
     ASSERT_TRUE(save(tracks));
     EXPECT_EQ(tags().toStdString(), before.toStdString());
+}
+
+/// Parts of a sound have no number by which databases know the whole.
+TEST_F(KeptMedia, TagsThatAreTakenAwayStayAway) {
+    for (const auto &[kind, name] : {std::pair("m4a", "----:com.apple.iTunes:MusicBrainz Track Id"),
+                                     {"wma", "MusicBrainz/Track Id"},
+                                     {"wma", "Acoustid/Id"}}) {
+        use(kind);
+        make(Noise);
+        outputOf("/usr/bin/python3",
+                 {"-c",
+                  "import sys, mutagen\nfile = mutagen.File(sys.argv[1])\n"
+                  "file[sys.argv[2]] = [b'17' if sys.argv[2][0] == '-' else '17']\nfile.save()",
+                  saved, name});
+        for (const bool isPart : {false, true}) {
+            const Tracks tracks = *open(saved);
+            if (isPart)
+                removeOwnTexts(metadata, {"MUSICBRAINZTRACKID", "ACOUSTIDID"});
+            ASSERT_TRUE(save(tracks));
+            const QByteArray tags =
+                outputOf("/usr/bin/python3",
+                         {"-c", "import sys, mutagen; print(mutagen.File(sys.argv[1]).tags)", saved});
+            EXPECT_EQ(tags.contains(name), !isPart) << name;
+        }
+    }
 }
 
 TEST_F(KeptMedia, AnEditEncodesAsBefore) {
