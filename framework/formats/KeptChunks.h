@@ -37,6 +37,13 @@ constexpr char KeptAiffChunks[] = "QMAiffChunks";
 /// When the sound began, in seconds after midnight. It moves with edits at the start.
 constexpr char TimeReferenceKey[] = "QMTimeReference";
 
+/// In metadata: the titles and the like that a file had beside its chunks, by their keys.
+constexpr char TextsOfFile[] = "QMTextsOfFile";
+/// Called by readers at the end, so that chunks can follow the texts that they repeat.
+void noteTexts(QVariantMap &metadata);
+/// Has a chunk of a WAV file that repeats a text of the file say what the metadata says now.
+void updateTexts(KeptChunk &chunk, const QVariantMap &metadata);
+
 /// What a file may have of them in all.
 constexpr int64_t MostKeptBytes = 16 << 20;
 

@@ -11,3 +11,7 @@ void readArchivedChunks(QVariantMap &metadata, double rate);
 /// The blocks of all programs, for a sound that is encoded anew: with the chunks that metadata has, and
 /// without what held for the old sound alone.
 QVariantList applicationsFor(const QVariantMap &metadata, double rate);
+
+/// The same blocks for a sound that stays: they say what the metadata says, as far as that has changed since
+/// the file was read (TextsOfFile in KeptChunks.h).
+QVariantList applicationsWithTexts(QVariantList applications, const QVariantMap &metadata);
