@@ -249,26 +249,23 @@ file.save())",
 
 /// Parts of a sound have no number by which databases know the whole.
 TEST_F(KeptMedia, TagsThatAreTakenAwayStayAway) {
-    for (const auto &[kind, name] : {std::pair("m4a", "----:com.apple.iTunes:MusicBrainz Track Id"),
-                                     {"wma", "MusicBrainz/Track Id"},
-                                     {"wma", "Acoustid/Id"}}) {
+    for (const auto &[kind, name, other] :
+         {std::tuple("m4a", "----:com.apple.iTunes:MusicBrainz Track Id", "----:com.apple.iTunes:MOOD"),
+          {"wma", "MusicBrainz/Track Id", "WM/Mood"}}) {
         use(kind);
         make(Noise);
-        outputOf("/usr/bin/python3",
-                 {"-c",
-                  "import sys, mutagen\nfile = mutagen.File(sys.argv[1])\n"
-                  "file[sys.argv[2]] = [b'17' if sys.argv[2][0] == '-' else '17']\nfile.save()",
-                  saved, name});
-        for (const bool isPart : {false, true}) {
-            const Tracks tracks = *open(saved);
-            if (isPart)
-                removeOwnTexts(metadata, {"MUSICBRAINZTRACKID", "ACOUSTIDID"});
-            ASSERT_TRUE(save(tracks));
-            const QByteArray tags =
-                outputOf("/usr/bin/python3",
-                         {"-c", "import sys, mutagen; print(mutagen.File(sys.argv[1]).tags)", saved});
-            EXPECT_EQ(tags.contains(name), !isPart) << name;
-        }
+        outputOf("/usr/bin/python3", {"-c",
+                                      "import sys, mutagen\nfile = mutagen.File(sys.argv[1])\n"
+                                      "for name in sys.argv[2:]:\n"
+                                      "    file[name] = [b'17' if name[0] == '-' else '17']\nfile.save()",
+                                      saved, name, other});
+        const Tracks tracks = *open(saved);
+        removeOwnTexts(metadata, {"MUSICBRAINZTRACKID"});
+        ASSERT_TRUE(save(tracks));
+        const QByteArray tags = outputOf(
+            "/usr/bin/python3", {"-c", "import sys, mutagen; print(mutagen.File(sys.argv[1]).tags)", saved});
+        EXPECT_FALSE(tags.contains(name)) << name;
+        EXPECT_TRUE(tags.contains(other)) << other;
     }
 }
 

@@ -171,9 +171,9 @@ TEST_F(FlacTest, ANewTitleIsAlsoInTheWaveFile) {
     metadata["QMTitle"] = "New one";
     ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
     expect("New one");
-    metadata["QMTitle"] = "Newest";
+    metadata["QMTitle"] = "Another";
     ASSERT_TRUE(save(tracks));
-    expect("Newest");
+    expect("Another");
 }
 
 TEST_F(FlacTest, TheTracksOfADiscAreMarkers) {
