@@ -9,6 +9,7 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskSplitter.h"
+#include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/base/Errors.h"
 #include "platform/base/Numbers.h"
 #include "platform/system/Files.h"
@@ -64,10 +65,43 @@ static void keepLoops(QMBatchSound &sound, int64_t oldLength, double oldRate) {
         moveLoops(sound.metadata, {0, expected}, now.length(), rate);
 }
 
+static QMTracks copiesOf(const QMTracks &tracks) {
+    QMTracks copies;
+    for (const auto &track : tracks)
+        copies.push_back(track->duplicateTrack());
+    return copies;
+}
+
+static bool haveSameSamples(const QMSoundData &a, const QMSoundData &b) {
+    if (!(a.quality() == b.quality()) || a.length() != b.length())
+        return false;
+    constexpr int64_t Frames = 1 << 16;
+    const int64_t frameBytes = a.quality().sample();
+    QByteArray one(Frames * frameBytes, '\0'), other = one;
+    for (int64_t position = 0; position < a.length(); position += Frames) {
+        a.read(one.data(), position, Frames);
+        b.read(other.data(), position, Frames);
+        if (one != other)
+            return false;
+    }
+    return true;
+}
+
+/// Returns whether tracks sound the same as before the actions, which may only have selected something.
+static bool areSame(const QMTracks &before, const QMTracks &now) {
+    return std::ranges::equal(before, now, [](const auto &a, const auto &b) {
+        const QMTrackContent one = a->content(), other = b->content();
+        return one.offset == other.offset && one.gaps == other.gaps && one.envelopes == other.envelopes &&
+               a->effects().empty() && b->effects().empty() &&
+               a->metadata()->objects() == b->metadata()->objects() && haveSameSamples(one.data, other.data);
+    });
+}
+
 Result<> BatchWork::make(Job &job, QMProcessing &task) {
     const BatchFile &file = job.file;
     std::optional<Error> notCopied;
-    if (!_processor.format && _processor.actions.empty() && file.format->properties().canEditMetadata) {
+    const bool canCopy = !_processor.format && file.format->properties().canEditMetadata;
+    if (canCopy && _processor.actions.empty()) {
         Result<> copied = copyWithNewTags(job, task);
         if (copied || copied.error().isCancelled())
             return copied;
@@ -87,17 +121,27 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     job.names.metadata = sound->metadata;
     job.format = formatFor(file);
     job.name = outputName(_processor, job.names, *job.format);
-    const int64_t length = sound->tracks.front()->sound()->length();
+    const QMTracks original = copiesOf(sound->tracks);
+    const bool isWhole = !job.keepsSource;
     act(job, *sound, steps);
-    keepLoops(*sound, length, quality.rate());
+    keepLoops(*sound, original.front()->sound()->length(), quality.rate());
     steps.startNextTask();
     if (task.cancelled())
         return Error::cancelled();
+    const bool isOriginal = areSame(original, sound->tracks);
+    if (canCopy && !notCopied && isWhole && isOriginal &&
+        file.format->encodingFor(sound->metadata, quality) == encoding) {
+        sound->metadata["QMOriginalSampleRate"] = quality.rate(); // by which markers are counted
+        Result<> copied = copyWithTags(job, sound->metadata, steps);
+        if (copied || copied.error().isCancelled())
+            return copied;
+        notCopied = copied.error();
+    }
     const QVariantMap before = job.format->metadataFrom(file.format, sound->metadata);
     const SaveChoice choice = {job.format,
                                changesBetween(before, outputMetadata(_processor, job.names, before))};
     const SoundContents contents = {sound->tracks, sound->metadata, file.format,
-                                    file.state,    encoding,        _processor.actions.empty()};
+                                    file.state,    encoding,        isOriginal};
     if (notCopied && !staysWholeWrittenAnew(contents, choice))
         return *notCopied;
     // A user who has chosen a format knows how it sounds.
@@ -133,8 +177,12 @@ Result<> BatchWork::copyWithNewTags(Job &job, QMProcessing &task) {
         return platform::errorWithText(tr("Its tags can't be changed without encoding the sound again."));
     job.names.metadata = *metadata;
     job.name = outputName(_processor, job.names, *job.file.format);
+    return copyWithTags(job, *metadata, task);
+}
+
+Result<> BatchWork::copyWithTags(Job &job, const QVariantMap &metadata, QMProcessing &task) {
     return write(job, [&](const QString &path) {
-        return job.file.format->setMetadata(outputMetadata(_processor, job.names, *metadata), job.file.path,
+        return job.file.format->setMetadata(outputMetadata(_processor, job.names, metadata), job.file.path,
                                             path, task);
     });
 }
@@ -156,13 +204,6 @@ Result<QMBatchSound> BatchWork::read(Job &job, QMProcessing &task) {
     for (const auto &track : sound.tracks)
         track->sound()->selectAll();
     return sound;
-}
-
-static QMTracks copiesOf(const QMTracks &tracks) {
-    QMTracks copies;
-    for (const auto &track : tracks)
-        copies.push_back(track->duplicateTrack());
-    return copies;
 }
 
 /// Applies the actions. After an action with a warning or an error, the remaining ones are skipped. An action

@@ -27,6 +27,7 @@ private:
 
     platform::Result<> make(Job &job, QMProcessing &task);
     platform::Result<> copyWithNewTags(Job &job, QMProcessing &task);
+    platform::Result<> copyWithTags(Job &job, const QVariantMap &metadata, QMProcessing &task);
     platform::Result<QMBatchSound> read(Job &job, QMProcessing &task);
     void act(Job &job, QMBatchSound &sound, QMProcessing &steps);
     void keepWhatIsLost(Job &job, const QString &result);

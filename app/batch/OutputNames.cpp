@@ -42,8 +42,7 @@ static bool saysNothing(const QString &name, const QString &pattern) {
 QString outputName(const QMBatchProcessor &processor, const NameSource &source, const QMSoundFormat &format) {
     const QString usual = format.defaultExtension();
     const bool isCopy = processor.actions.empty() && format.properties().canEditMetadata;
-    const bool staysAsItIs =
-        !processor.format && (isCopy || format.validExtensions().contains(source.extension.toLower()));
+    const bool staysAsItIs = !processor.format && (isCopy || format.keepsExtension(source.extension));
     const bool isSame = staysAsItIs || source.extension.contains(usual, Qt::CaseInsensitive); // such as "WAV"
     const QString extension = isSame ? source.extension : usual;
     const bool isNew = processor.doChangeName && !processor.newName.isEmpty();

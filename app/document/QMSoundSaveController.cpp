@@ -74,9 +74,16 @@ void QMSoundSaveController::setFormat(const Format &format) {
     showWhetherFaithful();
 }
 
+/// Returns whether a file of the chosen format may have that extension.
+bool QMSoundSaveController::hasExtension(const QString &extension) const {
+    const bool isOwn = extension == _ownExtension && _format == _contents.origin;
+    return isOwn ? _format->keepsExtension(extension)
+                 : _format->validExtensions().contains(extension.toLower());
+}
+
 QString QMSoundSaveController::fileName(const QString &name) const {
     const QString extension = QFileInfo(name).suffix();
-    if (name.isEmpty() || _format->validExtensions().contains(extension.toLower()))
+    if (name.isEmpty() || hasExtension(extension))
         return name;
     const bool isOfSound = !extension.isEmpty() &&
                            QMSoundFormatManager::sharedInstance().formatForExtension(extension.toLower());
@@ -102,10 +109,13 @@ void QMSoundSaveController::dropOldExtension(const QString &text) {
 
 /// Returns the format with this extension, preferably the chosen one, or null if no format has it.
 QMSoundSaveController::Format QMSoundSaveController::formatOf(const QString &name) const {
-    const QString extension = QFileInfo(name).suffix().toLower();
-    const auto hasIt = [&](const Format &format) { return format->validExtensions().contains(extension); };
-    const auto found = std::ranges::find_if(_formats, hasIt);
-    return hasIt(_format) ? _format : found == _formats.end() ? nullptr : *found;
+    const QString extension = QFileInfo(name).suffix();
+    if (hasExtension(extension))
+        return _format;
+    const auto found = std::ranges::find_if(_formats, [&](const Format &format) {
+        return format->validExtensions().contains(extension.toLower());
+    });
+    return found == _formats.end() ? nullptr : *found;
 }
 
 void QMSoundSaveController::showEvent(QShowEvent *event) {

@@ -28,6 +28,9 @@ public:
     void setFormat(const Format &format);
     /// Proposes a name, to which the format's extension is added.
     void setName(const QString &name);
+    /// Lets names keep the extension of the document's file while the format stays, even if another kind of
+    /// file has it first.
+    void setOwnExtension(const QString &extension) { _ownExtension = extension; }
 
     const Format &format() const { return _format; }
     /// Returns the changes of the metadata that the user made in the format's settings (see Changes.h).
@@ -47,6 +50,7 @@ protected:
     virtual QString fileName(const QString &typed) const;
 
 private:
+    bool hasExtension(const QString &extension) const;
     void selectName();
     void dropOldExtension(const QString &text);
     Format formatOf(const QString &name) const;
@@ -60,6 +64,7 @@ private:
     const SoundContents _contents;
     std::map<Format, QVariantMap> _changes;
     Format _format;
+    QString _ownExtension;
     QStringList _warnings; ///< what the file would lose
     QLineEdit *_name = nullptr;
     QComboBox *_formatsButton = nullptr;

@@ -109,6 +109,7 @@ void QMSoundDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
 void QMSoundDocument::askWhereToSave(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
                                      const Answer &saved) {
     auto *panel = new QMSoundSaveController(contents(), window());
+    panel->setOwnExtension(QFileInfo(path()).suffix());
     panel->setFormat(proposed);
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));

@@ -37,6 +37,26 @@ QVariantMap metadataFor(const SoundContents &contents, const SaveChoice &choice)
 
 QMSoundQuality qualityOf(const SoundContents &contents) { return contents.tracks.back()->sound()->quality(); }
 
+/// Returns whether the sound still belongs to the film that has its picture. Where it was saved as a file of
+/// its own since, that has no picture to lose.
+bool isOfFilm(const SoundContents &contents) {
+    return contents.file.isSameFile(FileState::of(contents.metadata["QMQuickTimeMovie"].toString()));
+}
+
+/// The file that is going to be written.
+struct NewFile {
+    QVariantMap metadata;
+    SoundEncoding encoding = {}; ///< where there are tracks
+
+    NewFile(const SoundContents &contents, const SaveChoice &choice) :
+        metadata(metadataFor(contents, choice)) {
+        if (!choice.format->properties().keepsMovies && !isOfFilm(contents))
+            metadata.remove("QMQuickTimeMovie");
+        if (!contents.tracks.empty())
+            encoding = choice.format->encodingFor(metadata, qualityOf(contents));
+    }
+};
+
 /// Returns which quality the old file has and the new one, which replaces it, won't have.
 QStringList qualityLost(const SoundEncoding &old, const SoundEncoding &now, int shownBits) {
     if (old.isLossless && !now.isLossless)
@@ -49,23 +69,21 @@ QStringList qualityLost(const SoundEncoding &old, const SoundEncoding &now, int 
     return {};
 }
 
-} // namespace
-
-QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice) {
-    QVariantMap metadata = metadataFor(contents, choice);
+/// Returns what the new file lacks, apart from the quality of the sound.
+QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice, const NewFile &file) {
+    QVariantMap metadata = file.metadata;
     QStringList losses = choice.format->unfaithfulReasons(contents.tracks, metadata);
     if (contents.tracks.empty()) // the file's sound won't be written, and stays as it is
         return losses;
     const bool isOtherKind = choice.format != contents.origin;
-    const SoundEncoding now = choice.format->encodingFor(metadata, qualityOf(contents));
     if (isOtherKind)
         forgetPart(metadata, FilePart::Encoding); // the user has chosen another encoding
     if (contents.isOriginal && keepsTag(choice.format->otherTags(), QMid3Converter::UnknownTags))
         forgetPart(metadata, FilePart::TimedLyrics);
-    if (!now.isLossless) // a lossy encoding loses more than the depth
+    if (!file.encoding.isLossless) // a lossy encoding loses more than the depth
         forgetPart(metadata, FilePart::FineSamples);
     losses += partsLost(metadata);
-    if (now.bits > 24)
+    if (file.encoding.bits > 24)
         losses.replaceInStrings(sentenceFor(FilePart::FineSamples),
                                 Texts::tr("The samples will be rounded to 32-bit floats."));
     if (isOtherKind)
@@ -74,35 +92,44 @@ QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice) 
     return losses;
 }
 
-QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, const QString &path) {
-    const QStringList losses = thingsLost(contents, choice);
-    if (contents.tracks.empty())
-        return losses;
+QStringList soundLost(const SoundContents &contents, const SaveChoice &choice, const SoundEncoding &now,
+                      const QString &path) {
     const double rate = qualityOf(contents).rate();
-    const SoundEncoding now = choice.format->encodingFor(metadataFor(contents, choice), qualityOf(contents));
     const bool replaces = contents.file.isSameFile(FileState::of(path));
-    QStringList changes;
+    QStringList losses;
     constexpr double LowestUsual = 8000; // sounds with a lower rate are measurements, whose rate matters
     const bool changesRate = now.rate < rate || (now.rate > rate && rate < LowestUsual);
     if (changesRate && !(replaces && now.rate == contents.encoding.rate))
-        changes += Texts::tr("The sample rate will be %L1 Hz.").arg(now.rate);
+        losses += Texts::tr("The sample rate will be %L1 Hz.").arg(now.rate);
     const bool isTold = hasPart(contents.metadata, FilePart::FineSamples);
     const int bits = isTold ? 0 : contents.metadata["QMBitdepth"].toInt();
     if (replaces)
-        changes += qualityLost(contents.encoding, now, bits);
-    // Unless the user has chosen this depth.
-    else if (now.isLossless && !choice.changes.contains("QMBitdepth"))
-        changes += qualityLost({.bits = bits}, now, bits);
-    return losses + changes;
+        losses += qualityLost(contents.encoding, now, bits);
+    else if (contents.encoding.isLossless && now.isLossless &&
+             !choice.changes.contains("QMBitdepth")) // which would be the user's choice
+        losses += qualityLost({.bits = bits}, now, bits);
+    return losses;
+}
+
+} // namespace
+
+QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice) {
+    return thingsLost(contents, choice, {contents, choice});
+}
+
+QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, const QString &path) {
+    const NewFile file(contents, choice);
+    const QStringList things = thingsLost(contents, choice, file);
+    return contents.tracks.empty() ? things : things + soundLost(contents, choice, file.encoding, path);
 }
 
 bool staysWholeWrittenAnew(const SoundContents &contents, const SaveChoice &choice) {
     if (contents.tracks.empty())
         return true;
-    const QVariantMap metadata = metadataFor(contents, choice);
-    return choice.format->encodingFor(metadata, qualityOf(contents)).isLossless &&
-           partsLost(metadata).isEmpty() && !metadata.contains("QMQuickTimeMovie") &&
-           !metadata[QMSoundFormat::MoreThanStereo].toBool();
+    const NewFile file(contents, choice);
+    return file.encoding.isLossless && partsLost(file.metadata).isEmpty() &&
+           !file.metadata.contains("QMQuickTimeMovie") &&
+           !file.metadata[QMSoundFormat::MoreThanStereo].toBool();
 }
 
 double cutOff(float peak, const SoundEncoding &origin) {

@@ -53,7 +53,7 @@ platform::Result<> PlainFormat::copyWithMetadata(const QVariantMap &metadata, co
     auto &writer = static_cast<QMRingBufferWriter &>(*made);
     const QVariantMap before = metadataForFile(path).value_or(QVariantMap());
     QVariantMap tags = QMid3Converter::withUnknownTags(metadata, before);
-    for (const char *others : {KeptWaveInfo, KeptAiffChunks, TagInForm})
+    for (const char *others : {KeptWaveInfo, KeptAiffChunks, TagInForm, TextsOfFile})
         tags[others] = before[others];
     if (platform::Result<> started = writer.startWriteFile(copy, tags); !started)
         return started;

@@ -111,8 +111,13 @@ Result<> QMWaveWriter::copySamples(const QString &path, bool keepsMarkers, QMPro
         if (role == ChunkRole::Layout || role == ChunkRole::Tags ||
             (role == ChunkRole::Markers && !keepsMarkers))
             continue;
-        if (Result<> copied = copyChunk(chunk.id, from, chunk.start, chunk.size); !copied)
+        if (role == ChunkRole::Other && chunk.size <= MostKeptBytes) {
+            KeptChunk kept = {chunk.id, contentsOf(from, chunk)};
+            updateTexts(kept, metadata());
+            writeChunk(file(), kept);
+        } else if (Result<> copied = copyChunk(chunk.id, from, chunk.start, chunk.size); !copied) {
             return copied;
+        }
     }
     if (!keepsMarkers)
         writeWaveMarkers(file(), markers());

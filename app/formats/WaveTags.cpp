@@ -183,6 +183,7 @@ void readWaveTags(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) 
     readMarkers(file, chunks, metadata);
     readInfo(file, chunks, metadata);
     readOthers(file, chunks, metadata);
+    noteTexts(metadata);
 }
 
 static void writeNotes(CFile &file, quint32 number, const QMMarker &marker) {

@@ -1,9 +1,11 @@
 #include "framework/formats/KeptChunks.h"
 
 #include "framework/base/CStream.h"
+#include "framework/formats/QMid3Converter.h"
 #include "framework/formats/SameSound.h"
 #include "framework/formats/SamplerLoops.h"
 #include "platform/base/FourChars.h"
+#include "platform/system/Files.h"
 
 #include <QRegularExpression>
 #include <QtEndian>
@@ -120,12 +122,69 @@ static void forgetSound(KeptChunk &chunk) {
         std::fill(chunk.content.begin() + CartTimers, chunk.content.begin() + CartTimersEnd, '\0');
 }
 
+void noteTexts(QVariantMap &metadata) {
+    QVariantMap texts;
+    for (const QString &key : QMid3Converter::textKeys())
+        if (const QString text = metadata[key].toString(); !text.isEmpty())
+            texts[key] = text;
+    metadata[TextsOfFile] = texts;
+}
+
+/// Returns what the metadata says now in the place of a text that the file had, of which a chunk has as many
+/// bytes as it has room for. Returns nothing where a key still has the text, or none had it.
+static std::optional<QString> newTextFor(const QString &text, qsizetype room, const QVariantMap &metadata) {
+    std::optional<QString> found;
+    for (const auto &[key, old] : metadata[TextsOfFile].toMap().asKeyValueRange()) {
+        if (platform::beginningOfName(old.toString(), room) != text)
+            continue;
+        if (metadata[key] == old)
+            return {};
+        found = platform::beginningOfName(metadata[key].toString(), room);
+    }
+    return found;
+}
+
+static void updateField(QByteArray &chunk, qsizetype start, qsizetype size, const QVariantMap &metadata) {
+    const QByteArray field = chunk.mid(start, size);
+    const QByteArray text = field.left(qsizetype(qstrnlen(field.constData(), size_t(field.size()))));
+    if (const auto now = newTextFor(QString::fromUtf8(text).trimmed(), size, metadata))
+        chunk.replace(start, size, now->toUtf8().leftJustified(size, '\0'));
+}
+
+static void updateElement(QByteArray &xml, const QByteArray &name, const QVariantMap &metadata) {
+    const QByteArray tag = '<' + name + '>';
+    const qsizetype start = xml.indexOf(tag) + tag.size(), end = xml.indexOf("</" + name + '>', start);
+    if (start < tag.size() || end < 0)
+        return;
+    QString text = QString::fromUtf8(xml.mid(start, end - start));
+    text.replace("&lt;", "<").replace("&gt;", ">").replace("&quot;", "\"").replace("&amp;", "&");
+    if (const auto now = newTextFor(text, MostKeptBytes, metadata))
+        xml.replace(start, end - start, now->toHtmlEscaped().toUtf8());
+}
+
+void updateTexts(KeptChunk &chunk, const QVariantMap &metadata) {
+    constexpr struct {
+        quint32 id;
+        qsizetype start, size;
+    } Fields[] = {{fourChars("bext"), 0, 256},  // description
+                  {fourChars("bext"), 256, 32}, // originator
+                  {fourChars("cart"), 4, 64},   // title
+                  {fourChars("cart"), 68, 64}}; // artist
+    for (const auto &[id, start, size] : Fields)
+        if (chunk.id == id && chunk.content.size() >= start + size)
+            updateField(chunk.content, start, size, metadata);
+    if (chunk.id == fourChars("iXML"))
+        for (const char *name : {"BWF_DESCRIPTION", "BWF_ORIGINATOR", "NOTE"})
+            updateElement(chunk.content, name, metadata);
+}
+
 KeptChunks keptChunksNow(const QVariantMap &metadata, double rate) {
     std::optional<quint64> start;
     if (metadata.contains(TimeReferenceKey))
         start = quint64(std::llround(std::max(metadata[TimeReferenceKey].toDouble(), 0.0) * rate));
     KeptChunks chunks = keptChunks(metadata, KeptWaveChunks);
     for (KeptChunk &chunk : chunks) {
+        updateTexts(chunk, metadata);
         if (start)
             setStart(chunk, *start);
         if (!metadata[SameSound].toBool())

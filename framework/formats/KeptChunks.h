@@ -38,6 +38,13 @@ constexpr char KeptAiffChunks[] = "QMAiffChunks";
 /// it.
 constexpr char TimeReferenceKey[] = "QMTimeReference";
 
+/// A key of the metadata: the texts that the file had in its tags when it was read.
+constexpr char TextsOfFile[] = "QMTextsOfFile";
+/// Stores them. Readers call this last, so that chunks can follow the tags that they repeat.
+void noteTexts(QVariantMap &metadata);
+/// Replaces the texts in a chunk of a WAV file that repeat tags which have changed since.
+void updateTexts(KeptChunk &chunk, const QVariantMap &metadata);
+
 /// The limit for all kept chunks of a file together.
 constexpr int64_t MostKeptBytes = 16 << 20;
 

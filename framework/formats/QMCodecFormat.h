@@ -28,6 +28,8 @@ struct CFormatDescriptor {
 
     QStringList otherTags = {}; ///< see QMSoundFormat::otherTags()
 
+    QStringList keptExtensions = {}; ///< as QMSoundFormat has them
+
     /// Returns the settings for a sound of that quality: those in its metadata, or else the user's last
     /// choice.
     QVariantMap settingsFor(const QVariantMap &metadata, const QMSoundQuality &quality) const;
@@ -48,6 +50,7 @@ public:
     QString localizedFormatName() const override { return _descriptor.localName; }
     QString defaultExtension() const override { return _descriptor.extensions.front(); }
     QStringList validExtensions() const override { return _descriptor.extensions; }
+    QStringList keptExtensions() const override { return _descriptor.keptExtensions; }
     std::vector<uint32_t> fileTypes() const override { return _descriptor.types; }
     Properties properties() const override;
 

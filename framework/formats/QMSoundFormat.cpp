@@ -20,6 +20,10 @@ std::unique_ptr<QMSoundFormatReader> QMSoundFormat::reader() const { return null
 
 std::unique_ptr<QMSoundFormatWriter> QMSoundFormat::writer() const { return nullptr; }
 
+bool QMSoundFormat::keepsExtension(const QString &extension) const {
+    return (validExtensions() + keptExtensions()).contains(extension, Qt::CaseInsensitive);
+}
+
 bool QMSoundFormat::settingsForMetadata(QVariantMap &, const QMSoundQuality &) const { return true; }
 
 QVariantMap QMSoundFormat::metadataFrom(const std::shared_ptr<const QMSoundFormat> &other,

@@ -36,6 +36,11 @@ public:
     /// Returns the endings in lower case. A file with an unknown ending belongs to the format that lists the
     /// first four letters of the file.
     virtual QStringList validExtensions() const { return {defaultExtension()}; }
+    /// Returns the extensions of other kinds that files of this kind may have, too, such as "oga" of FLAC in
+    /// Ogg. A file keeps its name with one of them, but new files don't get it.
+    virtual QStringList keptExtensions() const { return {}; }
+    /// Returns whether a file of this kind may go on having that extension, in any case.
+    bool keepsExtension(const QString &extension) const;
     /// Returns the types of such files for old programs of the Mac.
     virtual std::vector<uint32_t> fileTypes() const { return {}; }
     /// Returns true if a file with these first bytes certainly has this format, whatever its name is. The

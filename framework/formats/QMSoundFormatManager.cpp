@@ -63,7 +63,7 @@ Formats QMSoundFormatManager::allWritableFormats() const { return listed(allForm
 QStringList QMSoundFormatManager::allReadableExtensions() const {
     QStringList extensions;
     for (const Format &format : allReadableFormats())
-        extensions += format->validExtensions();
+        extensions += format->validExtensions() + format->keptExtensions();
     extensions.removeDuplicates();
     return extensions;
 }

@@ -6,4 +6,6 @@ struct SoundEncoding {
     double rate = 0;
     int bits = 0;    ///< per sample, if the encoding is lossless
     int bitRate = 0; ///< in kbit/s, if the encoding is lossy; 0 if unknown
+
+    bool operator==(const SoundEncoding &) const = default;
 };

@@ -147,6 +147,20 @@ void readOwnTexts(const Tag &tag, const PropertyMap &properties, QVariantMap &me
             put(name, textFor(text));
 }
 
+/// Removes texts without a key that the metadata no longer has.
+void removeOldTexts(Tag &tag, const QVariantMap &metadata) {
+    PropertyMap properties = tag.properties();
+    QVariantMap there;
+    readOwnTexts(tag, properties, there);
+    const QStringList wanted = ownTexts(metadata).keys();
+    for (const QString &name : ownTexts(there).keys())
+        if (!wanted.contains(name)) {
+            properties.erase(textFor(name));
+            tag.removeItem(textFor(name));
+        }
+    tag.setProperties(properties);
+}
+
 void put(Tag &tag, const QString &name, const QString &text) {
     if (text.isEmpty())
         tag.removeItem(textFor(name));
@@ -282,6 +296,7 @@ public:
         const QVariantMap kept = metadata[Kept].toMap();
         return change(path, metadata, attributesFrom(kept[Cover]), [&](Tag &tag) {
             putBack(tag, kept, [](const QString &name) { return !isAboutSound(name); });
+            removeOldTexts(tag, metadata);
             put(tag, Length, gaplessText(extent));
         });
     }

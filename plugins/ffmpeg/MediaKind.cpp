@@ -183,7 +183,12 @@ std::vector<MediaKind> MediaKind::all() {
         readOnly("QMAVFormat-ac3", "AC-3", {"ac3"}, fourChars("AC3 "), isAc3),
         readOnly("AMR-AudioFile", "AMR", {"amr", "amrf"}, fourChars("amrf"), isAmr)};
     std::ranges::for_each(kinds, complete);
-    for (MediaKind &kind : kinds)
-        kind.format.keepsMovies = QStringList{"mp4", "m4v", "mov"}.contains(kind.format.extensions.front());
+    const QHash<QString, QStringList> keptExtensions = {
+        {"m4a", {"mp4", "m4p"}}, {"mov", {"qt"}}, {"3gp", {"3gpp"}}, {"3g2", {"3gp2", "3gpp2"}}};
+    for (MediaKind &kind : kinds) {
+        const QString extension = kind.format.extensions.front();
+        kind.format.keepsMovies = QStringList{"mp4", "m4v", "mov"}.contains(extension);
+        kind.format.keptExtensions = keptExtensions[extension];
+    }
     return kinds;
 }

@@ -5,7 +5,7 @@
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/SamplerLoops.h"
 #include "platform/base/FourChars.h"
-#include "plugins/flac/ArchivedMarkers.h"
+#include "plugins/flac/ArchivedTags.h"
 #include "plugins/flac/FlacTags.h"
 
 #include <QtEndian>
@@ -79,6 +79,19 @@ void readArchivedChunks(QVariantMap &metadata, double rate) {
         metadata[TimeReferenceKey] = double(timeReference(bext->content)) / rate;
 }
 
+QVariantList applicationsWithTexts(QVariantList applications, const QVariantMap &metadata) {
+    for (QVariant &application : applications) {
+        if (roleOf(application.toByteArray()) != ChunkRole::Other)
+            continue;
+        KeptChunk chunk = chunkIn(application.toByteArray());
+        const QByteArray before = chunk.content;
+        updateTexts(chunk, metadata);
+        if (chunk.content != before)
+            application = blockOf(chunk);
+    }
+    return withArchivedTexts(applications, metadata);
+}
+
 QVariantList applicationsFor(const QVariantMap &metadata, double rate) {
     QVariantList blocks = metadata[ApplicationsKey].toList();
     blocks.removeIf([](const QVariant &block) {
@@ -95,5 +108,7 @@ QVariantList applicationsFor(const QVariantMap &metadata, double rate) {
         blocks += emptyWave();
     for (const KeptChunk &chunk : chunks)
         blocks.insert(std::ranges::find_if(blocks, isData), blockOf(chunk));
+    if (metadata.contains(TextsOfFile))
+        blocks = withArchivedTexts(blocks, metadata);
     return withArchivedMarkers(blocks, markers);
 }

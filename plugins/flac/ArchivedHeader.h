@@ -12,3 +12,7 @@ void readArchivedChunks(QVariantMap &metadata, double rate);
 /// Returns the blocks of all programs for a sound that is encoded again: with the chunks from the metadata,
 /// and without data that only applied to the old sound.
 QVariantList applicationsFor(const QVariantMap &metadata, double rate);
+
+/// Returns the blocks for an unchanged sound, with the texts that have changed in the metadata since the file
+/// was read (TextsOfFile in KeptChunks.h).
+QVariantList applicationsWithTexts(QVariantList applications, const QVariantMap &metadata);

@@ -2,12 +2,13 @@
 
 #include "framework/base/CFile.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/KeptChunks.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "platform/base/Errors.h"
 #include "plugins/flac/ArchivedHeader.h"
-#include "plugins/flac/ArchivedMarkers.h"
+#include "plugins/flac/ArchivedTags.h"
 #include "plugins/flac/CueSheet.h"
 #include "plugins/flac/FlacPieces.h"
 #include "plugins/flac/FlacTags.h"
@@ -154,6 +155,8 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
     if (!_applications.isEmpty())
         metadata[ApplicationsKey] = _applications;
     readArchivedChunks(metadata, _quality->rate());
+    if (!_applications.isEmpty())
+        noteTexts(metadata);
     if (bits)
         metadata["QMBitdepth"] = bits;
     return *_quality;

@@ -30,7 +30,8 @@ public:
                  .settingsForm = "FLACSettings",
                  .settingsKey = "QMFLACSettings",
                  .otherTags = {OwnTexts, TotalTexts, KeptWaveChunks, MarkerNotes, ChapterNotes, TrackOfDisc,
-                               ApplicationsKey}}};
+                               ApplicationsKey},
+                 .keptExtensions = {"oga", "ogg"}}};
     }
     std::unique_ptr<CSoundDecoder> CreateSoundDecoder(CFile &file) const override {
         return std::make_unique<CFLACDecoder>(file);

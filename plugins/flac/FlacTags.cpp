@@ -2,12 +2,14 @@
 
 #include "framework/base/CFile.h"
 #include "framework/formats/Cid3Header.h"
+#include "framework/formats/KeptChunks.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
-#include "plugins/flac/ArchivedMarkers.h"
+#include "plugins/flac/ArchivedHeader.h"
+#include "plugins/flac/ArchivedTags.h"
 #include "plugins/flac/CueSheet.h"
 #include "plugins/shared/OggComments.h"
 #include "plugins/shared/VorbisComments.h"
@@ -101,23 +103,34 @@ double rateOf(const Block &info) {
     return byte(14) << 12 | byte(15) << 4 | byte(16) >> 4;
 }
 
-/// Updates markers that a file stores outside of its comments.
-Blocks withMarkers(const Blocks &blocks, const QVariantMap &metadata, double rate) {
+QVariantList applicationsIn(const Blocks &blocks) {
     QVariantList applications;
     for (const Block &block : blocks)
         if (typeOf(block) == Application)
             applications += block.mid(HeaderBytes);
+    return applications;
+}
+
+void setApplications(Blocks &blocks, const QVariantList &applications) {
+    if (applications == applicationsIn(blocks))
+        return;
+    std::erase_if(blocks, [](const Block &block) { return typeOf(block) == Application; });
+    for (const QVariant &application : applications)
+        blocks.push_back(makeBlock(Application, application.toByteArray()));
+}
+
+/// Updates markers that a file stores outside of its comments.
+Blocks withMarkers(const Blocks &blocks, const QVariantMap &metadata, double rate) {
     Blocks changed;
     for (const Block &block : blocks) {
         const QByteArray sheet =
             typeOf(block) == CueSheet ? cueSheetFor(metadata, rate, framesIn(block)) : QByteArray();
         if (!sheet.isEmpty())
             changed.push_back(makeBlock(CueSheet, sheet));
-        else if (typeOf(block) != CueSheet && typeOf(block) != Application)
+        else if (typeOf(block) != CueSheet)
             changed.push_back(block);
     }
-    for (const QVariant &application : withArchivedMarkers(applications, markersIn(metadata)))
-        changed.push_back(makeBlock(Application, application.toByteArray()));
+    setApplications(changed, withArchivedMarkers(applicationsIn(blocks), markersIn(metadata)));
     return changed;
 }
 
@@ -125,6 +138,8 @@ Blocks withMarkers(const Blocks &blocks, const QVariantMap &metadata, double rat
 bool changeBlocks(Blocks &blocks, QVariantMap metadata, const QVariantMap &before) {
     const double rate = rateOf(blocks.front());
     const VorbisComments comments = commentsOf(blocks);
+    metadata[TextsOfFile] = before[TextsOfFile];
+    setApplications(blocks, applicationsWithTexts(applicationsIn(blocks), metadata));
     if (markersIn(metadata) == markersIn(before)) { // unchanged markers get no new comments
         QVariantMap said;
         readVorbisComments(comments, rate, said);

@@ -132,6 +132,12 @@ QMap<QString, QStringList> ApeTag::otherTexts() const {
     return texts;
 }
 
+void ApeTag::keepOtherTexts(const QStringList &names) {
+    for (const QString &name : otherTexts().keys())
+        if (!names.contains(name))
+            set(name.toLatin1().constData(), {});
+}
+
 QByteArray ApeTag::bytes() const {
     if (_items.empty())
         return {};

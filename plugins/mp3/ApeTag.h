@@ -26,6 +26,8 @@ public:
     bool hasCueSheet() const { return find(CueSheet); }
     /// For a sound that is encoded again: removes its loudness, and all times.
     void removeWhatWasMeasured();
+    /// Removes texts without a key, except those with the given names.
+    void keepOtherTexts(const QStringList &names);
     /// Returns an empty array if the tag has no items.
     QByteArray bytes() const;
 

@@ -149,6 +149,7 @@ QByteArray changedApeTag(const QVariantMap &metadata, const QVariantMap &old) {
 QByteArray apeTagForNewSound(const QVariantMap &metadata) {
     ApeTag tag(metadata[ApeTag::Key].toByteArray());
     tag.removeWhatWasMeasured();
+    tag.keepOtherTexts(ownTexts(metadata).keys());
     tag.update(metadata, tag.metadata());
     return tag.bytes();
 }

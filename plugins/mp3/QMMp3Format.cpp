@@ -32,7 +32,8 @@ QMMp3Format::QMMp3Format() :
                    .lowestRate = Mp3Rates.front(),
                    .highestRate = Mp3Rates.back(),
                    .settingsForm = "Mp3Settings",
-                   .otherTags = {QMid3Converter::UnknownTags}}) {}
+                   .otherTags = {QMid3Converter::UnknownTags},
+                   .keptExtensions = {"mpga"}}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMMp3Format::reader() const { return std::make_unique<QMMp3Reader>(); }
 

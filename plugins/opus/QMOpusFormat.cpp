@@ -29,7 +29,8 @@ QMOpusFormat::QMOpusFormat() :
                    .settings = {{"QMOpusencodingtype", 1}, {"QMBitrate", 128}},
                    .settingsForm = "OpusSettings",
                    .settingsKey = "QMOpusSettings",
-                   .otherTags = {OwnTexts, TotalTexts, ChapterNotes}}) {}
+                   .otherTags = {OwnTexts, TotalTexts, ChapterNotes},
+                   .keptExtensions = {"ogg", "oga"}}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMOpusFormat::reader() const { return std::make_unique<QMOpusReader>(); }
 

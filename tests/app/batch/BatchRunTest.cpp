@@ -247,6 +247,22 @@ TEST_F(BatchRunTest, SelectsAndCutsWithTheMarkers) {
     }
 }
 
+/// Who only selects gets a copy: encoding again would drop what holds for the old samples alone.
+TEST_F(BatchRunTest, CopiesASoundThatNoActionChanged) {
+    const QByteArray peak = QByteArray("PEAK\4\0\0\0", 8) + "1234";
+    const auto hasPeakAfter = [&](const std::vector<std::shared_ptr<QMBatchAction>> &actions) {
+        write("a.wav", 5);
+        EXPECT_TRUE(platform::writeFile(path("a.wav"), *platform::readFile(path("a.wav")) + peak));
+        _processor.actions = actions;
+        EXPECT_EQ(run({"a.wav"}), "");
+        return platform::readFile(path("a.wav"))->contains(peak);
+    };
+    const auto selecting = std::make_shared<QMSelectAllAction>();
+    EXPECT_TRUE(hasPeakAfter({selecting}));
+    EXPECT_TRUE(hasPeakAfter({selecting, std::make_shared<QMCropAction>()})); // which has nothing to cut off
+    EXPECT_FALSE(hasPeakAfter({selecting, std::make_shared<Double>()}));
+}
+
 /// As many as the user wants, each file once, and none after a cancel.
 TEST_F(BatchRunTest, WorksOnSeveralFilesAtATime) {
     platform::UserDefaults &defaults = platform::UserDefaults::standard();

@@ -1,11 +1,18 @@
 #include "app/batch/OutputNames.h"
 
 #include "app/batch/QMBatchProcessor.h"
+#include "app/document/QMTrackActions.h"
 #include "app/formats/QMAUFormat.h"
 #include "app/formats/QMWaveFormat.h"
 
 #include <QFile>
 #include <gtest/gtest.h>
+
+namespace {
+struct AlsoNamedWave : QMAUFormat {
+    QStringList keptExtensions() const override { return {"wav"}; }
+};
+} // namespace
 
 TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
     const NameSource song = {"Take 12",
@@ -38,7 +45,9 @@ TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
     for (const auto &[old, name] :
          {std::pair("wave", "x.wave"), {"WAV", "x.WAV"}, {"mp3", "x.mp3"}}) // it stays what it is
         EXPECT_EQ(outputName(processor, {"x", old, {}, {}}, QMWaveFormat()), name);
-    EXPECT_EQ(outputName(processor, {"x", "snd", {}, {}}, QMAUFormat()), "x.snd");
+    processor.actions = {std::make_shared<QMBounceAction>()};
+    for (const auto &[old, name] : {std::pair("snd", "x.snd"), {"Wav", "x.Wav"}, {"mp3", "x.au"}})
+        EXPECT_EQ(outputName(processor, {"x", old, {}, {}}, AlsoNamedWave()), name);
     processor.format = std::make_shared<QMAUFormat>();
     EXPECT_EQ(outputName(processor, {"x", "snd", {}, {}}, QMAUFormat()), "x.au");
     processor.newName = umlauts;

@@ -34,6 +34,26 @@ TEST(QMSoundSaveController, GivesNamesTheExtensionOfTheFormat) {
     }
 }
 
+/// Such as "oga", which FLAC has only in a file that came with it.
+TEST(QMSoundSaveController, KeepsAnExtensionThatTheFileHasAlready) {
+    struct Both : QMWaveFormat {
+        QString formatName() const override { return "Both"; }
+        QStringList validExtensions() const override { return {"both"}; }
+        QString defaultExtension() const override { return "both"; }
+        QStringList keptExtensions() const override { return {"wav"}; }
+    };
+    const auto both = std::make_shared<Both>();
+    const KnownFormats known(both);
+    for (const auto &[own, proposed] : {std::pair("wav", "Song.wav"), {"both", "Song.both"}}) {
+        QMSoundSaveController panel({{}, {}, both}, nullptr);
+        panel.setOwnExtension(own);
+        panel.setName("Song.wav");
+        EXPECT_EQ(panel.findChild<QLineEdit *>("fileNameEdit")->text(), proposed);
+        panel.setFormat(known.velmora);
+        EXPECT_EQ(panel.findChild<QLineEdit *>("fileNameEdit")->text(), "Song.velm");
+    }
+}
+
 TEST(QMSoundSaveController, AsksBeforeSomethingGetsLost) {
     const KnownFormats known;
     const QTemporaryDir folder;

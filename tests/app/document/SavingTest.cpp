@@ -276,6 +276,17 @@ TEST_F(Saving, LeavesEachFormatItsOwnWayOfEncoding) {
     EXPECT_EQ(MixingFormat::given["QMOriginalSampleRate"], document->rate());
 }
 
+TEST_F(Saving, MissesThePictureOfAFilmOnlyOnce) {
+    const QString film = folder.filePath("film"), own = folder.filePath("own.wav");
+    for (const QString &path : {film, own})
+        ASSERT_TRUE(platform::writeFile(path, "x"));
+    SoundContents contents = {{trackOf(dataOf<int16_t>({1}))}, {{"QMQuickTimeMovie", film}}, known.wave};
+    contents.file = FileState::of(film);
+    EXPECT_EQ(lossesOf(contents, {known.wave}, own).size(), 1);
+    contents.file = FileState::of(own); // since the sound was saved there
+    EXPECT_EQ(lossesOf(contents, {known.wave}, own), QStringList());
+}
+
 TEST_F(Saving, AsksBeforeTracksCloseOfWhichOnlyTheMixIsSaved) {
     const auto document = saved("a.titled");
     document->addTrack(trackOf(dataOf<int16_t>({1, 2, 3})));

@@ -301,6 +301,25 @@ TEST_F(KeptFile, ARecordingGoesOnToSayWhenItBegan) {
     EXPECT_THAT(reference(), testing::ElementsAre("time_reference=1000000"));
 }
 
+/// Some programs show these rather than the title.
+TEST_F(KeptFile, ChunksThatRepeatATitleFollowIt) {
+    make({"-metadata", "title=Old & wet", "-metadata", "artist=Anna"});
+    QByteArray file = *platform::readFile(path);
+    const auto chunks = [](const QByteArray &title, const QByteArray &escaped) {
+        return chunk("bext", title.leftJustified(256, '\0') + "Recorder" + QByteArray(338, '\0'), false) +
+               chunk("cart", "0101" + title.left(64).leftJustified(64, '\0') + QByteArray(1980, '\0'),
+                     false) +
+               chunk("iXML", "<BWFXML><NOTE>" + escaped + "</NOTE><TAKE>1</TAKE></BWFXML>", false);
+    };
+    file.insert(file.indexOf("data"), chunks("Old & wet", "Old &amp; wet"));
+    ASSERT_TRUE(platform::writeFile(path, file));
+    const auto document = open();
+    changeTitle(*document);
+    EXPECT_TRUE(platform::readFile(path)->contains(chunks("New", "New")));
+    cut(*document, 1000, 2000);
+    EXPECT_TRUE(platform::readFile(path)->contains(chunks("New", "New")));
+}
+
 TEST_F(KeptFile, LoopsAndLoudnessHoldForTheirSound) {
     const auto loops = [](int64_t first, int64_t last) {
         QByteArray chunk = QByteArray::fromHex("000000000000000061510000") + QByteArray(48, 0);

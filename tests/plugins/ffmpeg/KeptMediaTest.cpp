@@ -2,6 +2,7 @@
 
 #include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
 #include "platform/system/Files.h"
 #include "tests/support/CodecTest.h"
 
@@ -244,6 +245,28 @@ file.save())",
     metadata = format->metadataFrom(flac, metadata);
     ASSERT_TRUE(save(tracks));
     EXPECT_EQ(tags().toStdString(), before.toStdString());
+}
+
+/// Parts of a sound have no number by which databases know the whole.
+TEST_F(KeptMedia, TagsThatAreTakenAwayStayAway) {
+    for (const auto &[kind, name, other] :
+         {std::tuple("m4a", "----:com.apple.iTunes:MusicBrainz Track Id", "----:com.apple.iTunes:MOOD"),
+          {"wma", "MusicBrainz/Track Id", "WM/Mood"}}) {
+        use(kind);
+        make(Noise);
+        outputOf("/usr/bin/python3", {"-c",
+                                      "import sys, mutagen\nfile = mutagen.File(sys.argv[1])\n"
+                                      "for name in sys.argv[2:]:\n"
+                                      "    file[name] = [b'17' if name[0] == '-' else '17']\nfile.save()",
+                                      saved, name, other});
+        const Tracks tracks = *open(saved);
+        removeOwnTexts(metadata, {"MUSICBRAINZTRACKID"});
+        ASSERT_TRUE(save(tracks));
+        const QByteArray tags = outputOf(
+            "/usr/bin/python3", {"-c", "import sys, mutagen; print(mutagen.File(sys.argv[1]).tags)", saved});
+        EXPECT_FALSE(tags.contains(name)) << name;
+        EXPECT_TRUE(tags.contains(other)) << other;
+    }
 }
 
 TEST_F(KeptMedia, AnEditEncodesAsBefore) {

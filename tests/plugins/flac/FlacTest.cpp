@@ -147,6 +147,35 @@ TEST_F(FlacTest, HoldsWhatWasInTheWaveFile) {
     expectBack("converted", false);
 }
 
+/// Whoever makes a WAV file of it again finds no title of yesterday there.
+TEST_F(FlacTest, ANewTitleIsAlsoInTheWaveFile) {
+    makeNoise("16");
+    const auto waveWith = [](const QByteArray &title) {
+        return chunk("bext", title.leftJustified(602, '\0')) +
+               chunk("LIST", "INFO" + chunk("INAM", title + '\0') + chunk("IENG", "Anna"));
+    };
+    QByteArray file = platform::readFile(wave).value() + waveWith("Old");
+    qToLittleEndian(quint32(file.size() - 8), file.data() + 4);
+    ASSERT_TRUE(platform::writeFile(wave, file));
+    outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-T", "TITLE=Old", "-o", saved, wave});
+
+    const QString back = folder.filePath("back.wav");
+    const auto expect = [&](const QByteArray &title) {
+        outputOf("flac", {"-s", "-f", "-d", "--keep-foreign-metadata", "-o", back, saved});
+        const QByteArray found = platform::readFile(back).value();
+        EXPECT_TRUE(found.contains(chunk("INAM", title + '\0'))) << title.constData();
+        EXPECT_TRUE(found.contains(chunk("IENG", "Anna")));
+        EXPECT_TRUE(found.contains(chunk("bext", title.leftJustified(602, '\0')))) << title.constData();
+    };
+    const Tracks tracks = *open(saved);
+    metadata["QMTitle"] = "New one";
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+    expect("New one");
+    metadata["QMTitle"] = "Another";
+    ASSERT_TRUE(save(tracks));
+    expect("Another");
+}
+
 TEST_F(FlacTest, TheTracksOfADiscAreMarkers) {
     const QString sheet = folder.filePath("sheet.cue");
     ASSERT_TRUE(platform::writeFile(

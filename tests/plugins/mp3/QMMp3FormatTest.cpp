@@ -1,6 +1,7 @@
 #include "framework/base/CFile.h"
 #include "framework/formats/Cid3Header.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMid3Converter.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
@@ -363,6 +364,9 @@ TEST_F(QMMp3FormatTest, KnowsTheTagBehindTheSound) {
     ASSERT_TRUE(save(*tracks));
     EXPECT_EQ(listed(), "Artist ['Carl']\nCatalog ['17']\nTitle ['New']\n");
     EXPECT_EQ(open(saved)->front()->sound()->length(), 3 * 44100);
+    removeOwnTexts(metadata, {"CATALOG"}); // as of a part of the sound
+    ASSERT_TRUE(save(*tracks));
+    EXPECT_EQ(listed(), "Artist ['Carl']\nTitle ['New']\n");
 }
 
 TEST_F(QMMp3FormatTest, KeepsTheLevel) {

@@ -1,8 +1,10 @@
-#include "plugins/flac/ArchivedMarkers.h"
+#include "plugins/flac/ArchivedTags.h"
 
+#include "framework/formats/KeptChunks.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
+#include "framework/formats/QMid3Converter.h"
 #include "framework/model/CTempFile.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMTaskController.h"
@@ -64,6 +66,17 @@ template <class Function> void withFile(const QByteArray &bytes, const Function 
 } catch (const QMStorageError &) { // the sound is still usable without markers
 }
 
+std::vector<QByteArray> chunksIn(const QString &path, const Kind &kind) {
+    std::vector<QByteArray> chunks;
+    const QByteArray file = platform::readFile(path).value_or(QByteArray());
+    for (qsizetype start = FormBytes; start + HeaderBytes <= file.size();) {
+        const quint32 size = kind.size(file.constData() + start + 4);
+        chunks.push_back(file.mid(start, HeaderBytes + size + size % 2));
+        start += HeaderBytes + size + size % 2;
+    }
+    return chunks;
+}
+
 Markers markersFrom(const QVariantList &applications, const Kind &kind) {
     Markers markers;
     const auto format = QMSoundFormatManager::sharedInstance().formatForName(kind.format);
@@ -84,16 +97,50 @@ QVariantList chunksFor(const Markers &markers, const QVariantList &applications,
         QMTaskController none;
         if (!format->setMetadata(metadata, path, path, none))
             return;
-        const QByteArray file = platform::readFile(path).value_or(QByteArray());
-        for (qsizetype start = FormBytes; start + HeaderBytes <= file.size();) {
-            const quint32 size = kind.size(file.constData() + start + 4);
-            const QByteArray chunk = file.mid(start, HeaderBytes + size + size % 2);
+        for (const QByteArray &chunk : chunksIn(path, kind))
             if (hasMarkers(chunk))
                 blocks += kind.blocks + chunk;
-            start += HeaderBytes + size + size % 2;
-        }
     });
     return blocks;
+}
+
+/// Returns whether there was anything to change.
+bool changeTexts(QVariantMap &archived, const QVariantMap &metadata) {
+    const QVariantMap before = metadata[TextsOfFile].toMap();
+    bool isChanged = false;
+    for (const QString &key : QMid3Converter::textKeys()) {
+        const QString text = metadata[key].toString();
+        if (!archived.contains(key) || archived[key] == text || before[key].toString() == text)
+            continue;
+        isChanged = true;
+        if (text.isEmpty())
+            archived.remove(key);
+        else
+            archived[key] = text;
+    }
+    return isChanged;
+}
+
+/// Returns what tells a chunk from others: its name, and the type of a list.
+QByteArray nameOf(const QByteArray &chunk) {
+    return chunk.startsWith("LIST") ? "LIST" + chunk.mid(HeaderBytes, 4) : chunk.left(4);
+}
+
+/// Returns blocks with the chunks of a file in the places of their old ones. Samples and their form stay.
+QVariantList withChunks(const QVariantList &blocks, std::vector<QByteArray> chunks, const Kind &kind) {
+    const QByteArrayList stay = {kind.form, "RF64", "ds64", "fmt ", "COMM", kind.sound};
+    QVariantList changed;
+    for (const QVariant &block : blocks) {
+        const QByteArray old = block.toByteArray(), name = nameOf(kind.chunkIn(old));
+        const auto chunk = std::ranges::find(chunks, name, nameOf);
+        if (!kind.isIn(old) || stay.contains(name)) {
+            changed += block;
+        } else if (chunk != chunks.end()) {
+            changed += kind.blocks + *chunk;
+            chunks.erase(chunk);
+        }
+    }
+    return changed;
 }
 
 } // namespace
@@ -121,6 +168,24 @@ QVariantList withArchivedMarkers(const QVariantList &applications, const Markers
         const auto place = sound - blocks.begin();
         const QVariantList added = chunksFor(markers, blocks, kind);
         blocks = blocks.first(place) + added + blocks.sliced(place);
+    }
+    return blocks;
+}
+
+QVariantList withArchivedTexts(const QVariantList &applications, const QVariantMap &metadata) {
+    QVariantList blocks = applications;
+    for (const Kind &kind : Kinds) {
+        if (std::ranges::none_of(blocks,
+                                 [&](const QVariant &block) { return kind.isIn(block.toByteArray()); }))
+            continue;
+        const auto format = QMSoundFormatManager::sharedInstance().formatForName(kind.format);
+        withFile(fileFrom(blocks, kind), [&](const QString &path) {
+            QMTaskController none;
+            auto archived = format->metadataForFile(path);
+            if (archived && changeTexts(*archived, metadata) &&
+                format->setMetadata(*archived, path, path, none))
+                blocks = withChunks(blocks, chunksIn(path, kind), kind);
+        });
     }
     return blocks;
 }
