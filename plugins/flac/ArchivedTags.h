@@ -4,8 +4,8 @@
 
 #include <QVariantList>
 
-// The markers, titles and other texts of the WAV or AIFF file from which a FLAC file was made. They are stored
-// in that file's chunks (ArchivedHeader.h). Its markers have notes that only such files support.
+// The markers, titles and other texts of the WAV or AIFF file from which a FLAC file was made. They are
+// stored in that file's chunks (ArchivedHeader.h). Its markers have notes that only such files support.
 
 /// Returns no markers if the blocks contain no such file, or one without markers.
 QMMarkerList::Markers archivedMarkers(const QVariantList &applications);
@@ -13,5 +13,6 @@ QMMarkerList::Markers archivedMarkers(const QVariantList &applications);
 /// Replaces the markers, if the blocks contain such a file.
 QVariantList withArchivedMarkers(const QVariantList &applications, const QMMarkerList::Markers &markers);
 
-/// Replaces the texts that have changed in the metadata since the file was read (TextsOfFile in KeptChunks.h).
+/// Replaces the texts that have changed in the metadata since the file was read (TextsOfFile in
+/// KeptChunks.h).
 QVariantList withArchivedTexts(const QVariantList &applications, const QVariantMap &metadata);
