@@ -40,4 +40,9 @@ void announceFocus(WId window) {
     XFlush(display());
 }
 
+void giveFocus(WId window) {
+    if (display())
+        XSetInputFocus(display(), window, RevertToParent, CurrentTime);
+}
+
 } // namespace platform

@@ -16,4 +16,7 @@ void keepKeys(WId window);
 /// has it.
 void announceFocus(WId window);
 
+/// Gives the focus to a window at once, past the window manager. Does nothing on Wayland.
+void giveFocus(WId window);
+
 } // namespace platform
