@@ -7,11 +7,13 @@
 #include <utility>
 #include <vector>
 
-/// A palette: a window that floats above those of the documents and works on the one in front. A menu entry
-/// with "togglePalette:" and the palette as its target opens and closes it. It comes back where it was, and
-/// if it was open when the editor quit, it opens with it.
+/// A palette: a window that floats above those of the documents and works on the one in front. It comes back
+/// where it was, and if it was open when the editor quit, it opens with it.
 class QMPaletteDelegate : public QWidget, public platform::CommandTarget {
 public:
+    /// Adds an entry to the menu "Tools" that opens and closes the palette, which must outlive the menu.
+    void addToMenu();
+
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
 

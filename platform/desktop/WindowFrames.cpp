@@ -92,21 +92,28 @@ QRect inSight(const QRect &inside) {
     return frame.marginsRemoved(border);
 }
 
-/// What a new window would hide, or be hidden by: palettes lie above all others, and of a window that it
-/// covers exactly nothing would be left.
+/// The areas that a window at that place has in common with others of a type.
+template <class Counts>
+qint64 sharedArea(const QRect &place, const QWidget &window, Qt::WindowType type, const Counts &counts) {
+    qint64 area = 0;
+    for (const QWidget *other : QApplication::topLevelWidgets())
+        if (other != &window && other->isVisible() && other->windowType() == type &&
+            counts(other->frameGeometry()))
+            area += commonArea(place, other->frameGeometry());
+    return area;
+}
+
+/// What a window would hide of others that begin where it does. Nothing might be left of them.
+qint64 coveredArea(const QRect &place, const QWidget &window) {
+    return sharedArea(place, window, Qt::Window, [&](const QRect &taken) {
+        return (place.topLeft() - taken.topLeft()).manhattanLength() < 40;
+    });
+}
+
+/// What a new window would hide, or be hidden by: palettes lie above all others.
 qint64 costOf(const QRect &place, const QWidget &window) {
-    qint64 cost = 0;
-    for (const QWidget *other : QApplication::topLevelWidgets()) {
-        if (other == &window || !other->isVisible())
-            continue;
-        const QRect taken = other->frameGeometry();
-        if (other->windowType() == Qt::Tool)
-            cost += 4 * commonArea(place, taken);
-        else if (other->windowType() == Qt::Window &&
-                 (place.topLeft() - taken.topLeft()).manhattanLength() < 40)
-            cost += commonArea(place, taken);
-    }
-    return cost;
+    return coveredArea(place, window) +
+           4 * sharedArea(place, window, Qt::Tool, [](const QRect &) { return true; });
 }
 
 void placeNew(QWidget &window) {
@@ -115,6 +122,18 @@ void placeNew(QWidget &window) {
     QRect frame = window.rect().marginsAdded(windowBorder());
     frame.moveCenter(front && !front->isMaximized() ? front->frameGeometry().center() : room.center());
     moveFrame(window, bestPlace(frame, room, [&](const QRect &place) { return costOf(place, window); }));
+}
+
+/// Moves a window that comes back to a place that has gone with a screen, or that another window has taken.
+void makeRoomFor(QWidget &window) {
+    const QMargins border = windowBorder();
+    const QRect inside = inSight(window.geometry()), frame = inside.marginsAdded(border);
+    if (inside != window.geometry())
+        window.setGeometry(inside);
+    const auto cost = [&](const QRect &place) { return coveredArea(place, window); };
+    const QScreen *screen = QGuiApplication::screenAt(frame.center());
+    if (screen && cost(frame) > 0)
+        moveFrame(window, bestPlace(frame, screen->availableGeometry(), cost));
 }
 
 /// Places all windows that nobody has placed.
@@ -135,10 +154,7 @@ public:
 class FrameKeeper : public QObject {
 public:
     FrameKeeper(QWidget *window, const QString &key, bool isPlaced) :
-        QObject(window),
-        _key(key),
-        _isPlaced(isPlaced || window->windowType() != Qt::Window),
-        _start(window->pos()) {
+        QObject(window), _key(key), _isPlaced(isPlaced), _start(window->pos()) {
         window->installEventFilter(this);
     }
 
@@ -147,15 +163,23 @@ public:
         if (event->type() == QEvent::Hide && !event->spontaneous())
             saveFrame(window, _key);
         // To Qt a window has been moved as soon as it gets other flags.
-        if (event->type() == QEvent::Show && !std::exchange(_isPlaced, true) && window.pos() == _start) {
-            const QRect room = window.screen()->availableGeometry().marginsRemoved(windowBorder());
-            window.resize(window.size().boundedTo(room.size()));
-            placeNew(window);
-        }
+        if (event->type() == QEvent::Show && !event->spontaneous() && window.windowType() == Qt::Window)
+            place(window);
         return false;
     }
 
 private:
+    void place(QWidget &window) {
+        if (std::exchange(_isPlaced, true) || window.pos() != _start) {
+            if (!window.isMaximized() && !window.isFullScreen())
+                makeRoomFor(window);
+            return;
+        }
+        const QRect room = window.screen()->availableGeometry().marginsRemoved(windowBorder());
+        window.resize(window.size().boundedTo(room.size()));
+        placeNew(window);
+    }
+
     const QString _key;
     bool _isPlaced;
     const QPoint _start;
