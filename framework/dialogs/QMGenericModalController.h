@@ -45,6 +45,8 @@ public:
     void reject() final { cancel(); }
 
 protected:
+    bool focusNextPrevChild(bool next) override;
+
     /// Shows settings in the form. What is being typed reaches them before the dialog ends with OK.
     void bindTo(platform::Settings *settings);
 
