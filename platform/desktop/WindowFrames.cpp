@@ -127,7 +127,8 @@ void placeNew(QWidget &window) {
 /// Moves a window that comes back to a place that has gone with a screen, or that another window has taken.
 void makeRoomFor(QWidget &window) {
     const QMargins border = windowBorder();
-    const QRect inside = inSight(window.geometry()), frame = inside.marginsAdded(border);
+    const QRect inside(inSight(window.geometry()).topLeft(), window.size()),
+        frame = inside.marginsAdded(border);
     if (inside != window.geometry())
         window.setGeometry(inside);
     const auto cost = [&](const QRect &place) { return coveredArea(place, window); };
