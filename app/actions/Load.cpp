@@ -1,7 +1,6 @@
 #include "app/actions/ActionPalette.h"
 #include "app/actions/OldFavourites.h"
 #include "app/shell/QMVelmoraApplication.h"
-#include "platform/base/FourChars.h"
 #include "platform/system/UserDefaults.h"
 
 using platform::UserDefaults;
@@ -9,8 +8,6 @@ using platform::UserDefaults;
 void loadActions() {
     importOldFavourites(UserDefaults::standard(), UserDefaults("com.Quillmarsh.VelmoraPro"));
     static auto *palette = new ActionPalette; // exists as long as the program runs
-    auto &application = QMVelmoraApplication::sharedInstance();
-    application.delegate("lastAction:", palette);
-    application.createMenuItem(platform::fourChars("tool"), ActionPalette::tr("Actions"),
-                               "togglePalette:", palette);
+    palette->addToMenu();
+    QMVelmoraApplication::sharedInstance().delegate("lastAction:", palette);
 }

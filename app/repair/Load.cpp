@@ -4,8 +4,6 @@
 #include "app/repair/QMRepairCentre.h"
 #include "app/repair/QMTrimCommands.h"
 #include "app/repair/QMTrimSilence.h"
-#include "app/shell/QMVelmoraApplication.h"
-#include "platform/base/FourChars.h"
 
 using Channels = QMInterpolateAction::Channels;
 
@@ -40,6 +38,5 @@ void loadRepair() {
 /// Creates the palette, which needs a desktop.
 void loadRepairCentre() {
     static auto *centre = new QMRepairCentre; // exists as long as the program runs
-    QMVelmoraApplication::sharedInstance().createMenuItem(
-        platform::fourChars("tool"), QMRepairCentre::tr("Repair Centre"), "togglePalette:", centre);
+    centre->addToMenu();
 }

@@ -180,9 +180,6 @@ void MainMenu::addMenus() {
                 {tr("Spectrum..."), "spectrum:", "F9"},
                 {tr("Sonogram"), "sonogram:", "F7"},
                 line,
-                {tr("Oscilloscope"), "oscilloscope:"},
-                {tr("Real-Time Spectrum"), "realTimeSpectrum:"},
-                {tr("Multiband Analyzer"), "multibandRTA:"},
                 entriesFor(fourChars("newr")),
             });
     addMenu(Tools, tr("T&ools"),
@@ -193,9 +190,8 @@ void MainMenu::addMenus() {
                 line,
                 {tr("Repeat Last Action"), "lastAction:", "Ctrl+R", 999, Entry::Application},
                 line,
-                {tr("Navigator"), "togglePalette:", "", 0, Entry::Application},
-                {tr("Activity"), "showActivity:"},
                 entriesFor(fourChars("tool")),
+                {tr("Activity"), "showActivity:"},
             });
     addMenu(Help, tr("&Help"),
             {

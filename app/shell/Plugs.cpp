@@ -13,8 +13,8 @@
 void loadPlugs() {
     LOAD(loadFormats)
     LOAD(loadDocument)
-    LOAD(loadMarkers)
     LOAD(loadWindow)
+    LOAD(loadMarkers)
     LOAD(loadPreferences)
     LOAD(loadActions)
     LOAD(loadEffects)

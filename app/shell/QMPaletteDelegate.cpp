@@ -2,6 +2,8 @@
 
 #include "app/shell/Document.h"
 #include "app/shell/Documents.h"
+#include "framework/editor/QMVelmoraController.h"
+#include "platform/base/FourChars.h"
 #include "platform/desktop/Focus.h"
 #include "platform/desktop/TabKey.h"
 #include "platform/desktop/WindowFrames.h"
@@ -101,6 +103,11 @@ void QMPaletteDelegate::awake() {
         setFocus(); // otherwise the first control would get the focus
     platform::rememberFrame(this, _className);
     setVisible(UserDefaults::standard().boolean(_className + "Visible"));
+}
+
+void QMPaletteDelegate::addToMenu() {
+    QMVelmoraController::sharedInstance().createMenuItem(platform::fourChars("tool"), windowTitle(),
+                                                         "togglePalette:", this);
 }
 
 const CommandTable &QMPaletteDelegate::commands() const {

@@ -7,11 +7,13 @@
 #include <utility>
 #include <vector>
 
-/// A palette: a window that floats above the documents' windows and works on the document in front. A menu
-/// entry with "togglePalette:" and the palette as its target opens and closes it. It reappears where it was,
-/// and opens with the editor if it was open when the editor quit.
+/// A palette: a window that floats above the documents' windows and works on the document in front. It
+/// reappears where it was, and opens with the editor if it was open when the editor quit.
 class QMPaletteDelegate : public QWidget, public platform::CommandTarget {
 public:
+    /// Adds an entry to the menu "Tools" that opens and closes the palette, which must outlive the menu.
+    void addToMenu();
+
     const platform::CommandTable &commands() const override;
     bool validate(platform::CommandItem &item) override;
 

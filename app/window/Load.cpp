@@ -1,5 +1,4 @@
 #include "app/document/QMSoundDocument.h"
-#include "app/shell/QMVelmoraApplication.h"
 #include "app/window/QMNavigationDelegate.h"
 #include "app/window/QMSoundWindowController.h"
 #include "framework/controls/Converters.h"
@@ -13,5 +12,5 @@ void loadWindow() {
         return new QMSoundWindowController(document);
     });
     static auto *navigator = new QMNavigationDelegate; // exists as long as the program runs
-    QMVelmoraApplication::sharedInstance().delegate("togglePalette:", navigator);
+    navigator->addToMenu();
 }

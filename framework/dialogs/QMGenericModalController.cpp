@@ -3,6 +3,7 @@
 #include "framework/controls/QMWiderButton.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/Forms.h"
+#include "platform/desktop/TabKey.h"
 
 #include <QApplication>
 #include <QDialogButtonBox>
@@ -95,41 +96,12 @@ void QMGenericModalController::bindTo(platform::Settings *settings) {
 
 bool QMGenericModalController::validateDialog() { return !_binder || _binder->commit(); }
 
-static bool takesTab(const QWidget &widget) {
-    return widget.focusPolicy() & Qt::TabFocus && !widget.focusProxy();
-}
-
-/// Returns the controls of a layout that accept the Tab key, in their visible order.
-static QList<QWidget *> controlsIn(const QLayout &layout) {
-    QList<QWidget *> controls;
-    for (int i = 0; i < layout.count(); i++) {
-        QWidget *widget = layout.itemAt(i)->widget();
-        const QLayout *inner = widget ? widget->layout() : layout.itemAt(i)->layout();
-        if (widget && takesTab(*widget))
-            controls += widget;
-        else if (inner)
-            controls += controlsIn(*inner);
-    }
-    return controls;
-}
-
-/// Puts the footer at the end of the Tab order, as it is visible. Controls that were created after the
-/// buttons, such as the presets, are placed before the first field.
-static void putBehind(const QWidget &form, const QList<QWidget *> &footer) {
-    QWidget *last = nullptr;
-    for (QWidget *each = form.nextInFocusChain(); each != &form && !footer.contains(each);
-         each = each->nextInFocusChain())
-        if (form.isAncestorOf(each) && takesTab(*each))
-            last = each;
-    for (QWidget *control : footer) {
-        QWidget::setTabOrder(last, control);
-        last = control;
-    }
+bool QMGenericModalController::focusNextPrevChild(bool next) {
+    return platform::moveFocusAsRead(*this, next);
 }
 
 void QMGenericModalController::prepare() {
     setResult(Cancelled);
-    putBehind(*_form, controlsIn(*_footer));
     focusFirstField();
     if (!_strip)
         _strip = new Strip(this, {.items = stripItems()},

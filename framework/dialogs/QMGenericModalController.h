@@ -47,6 +47,8 @@ public:
     void reject() final { cancel(); }
 
 protected:
+    bool focusNextPrevChild(bool next) override;
+
     /// Shows settings in the form. Text that is being typed is entered before the dialog ends with OK.
     void bindTo(platform::Settings *settings);
 

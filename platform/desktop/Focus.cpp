@@ -106,8 +106,9 @@ Focus::Focus(QObject *parent) : QObject(parent) {
     qApp->installEventFilter(this);
 }
 
-/// After a dialog has closed, window managers may activate another window than its owner, such as a palette
-/// or another document.
+/// Called just before a dialog disappears. A window manager that finds the focus in a window that has gone
+/// gives it to one of its own choice, such as a palette or another document, and keys that are typed in that
+/// moment go there. So the owner has the focus before the window manager hears that the dialog has gone.
 void Focus::returnFrom(const QWidget &dialog) {
     const QWindow *window = dialog.windowHandle();
     QWidget *owner = dialog.isModal() ? frontWindow() : nullptr;
@@ -117,9 +118,8 @@ void Focus::returnFrom(const QWidget &dialog) {
         !owner->isVisible())
         return;
     _next = usableWindow(owner->windowHandle());
-    // When the dialog has disappeared, Qt asks the window manager for the focus, which is then the last
-    // decision. Earlier, Qt would give the focus to the owner itself, and the window manager would move it
-    // on.
+    giveFocus(_next->winId());
+    // On Wayland, or if the window manager disagrees, it is asked once the dialog has gone.
     if (!std::exchange(_heir, _next))
         QTimer::singleShot(0, this, &Focus::activateHeir);
 }
@@ -175,9 +175,21 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
         if (!isDialog(*widget))
             _next = widget->windowHandle(); // a document that a dialog has opened before closing
     }
-    if (event->type() == QEvent::Hide)
-        isDialog(*widget) ? returnFrom(*widget) : noteClosed(*widget);
+    if (event->type() == QEvent::Show && isDialog(*widget))
+        awaitEnd(*widget);
+    if (event->type() == QEvent::Hide && !isDialog(*widget))
+        noteClosed(*widget);
     return false;
+}
+
+/// The widget hears that it is hidden only when its window has gone.
+void Focus::awaitEnd(const QWidget &dialog) {
+    const QWindow *window = dialog.windowHandle();
+    disconnect(window, &QWindow::visibleChanged, this, nullptr);
+    connect(window, &QWindow::visibleChanged, this, [this, &dialog](bool visible) {
+        if (!visible)
+            returnFrom(dialog);
+    });
 }
 
 void Focus::followFocus(QWidget *now) {

@@ -28,6 +28,7 @@ private:
     explicit Focus(QObject *parent);
     void followFocus(QWidget *now);
     void followWindow();
+    void awaitEnd(const QWidget &dialog);
     void returnFrom(const QWidget &dialog);
     void activateHeir();
     void noteClosed(const QWidget &window);

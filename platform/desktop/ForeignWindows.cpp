@@ -41,4 +41,9 @@ void announceFocus(WId window) {
     XFlush(display());
 }
 
+void giveFocus(WId window) {
+    if (display())
+        XSetInputFocus(display(), window, RevertToParent, CurrentTime);
+}
+
 } // namespace platform

@@ -15,4 +15,7 @@ void keepKeys(WId window);
 /// the dialog has closed, the menus and shortcuts of the window would react to no key.
 void announceFocus(WId window);
 
+/// Gives the focus to a window at once, past the window manager. Does nothing on Wayland.
+void giveFocus(WId window);
+
 } // namespace platform

@@ -16,10 +16,6 @@ bool takesFocus(const QWidget &control) {
            control.isVisible() && control.isEnabled();
 }
 
-static QRect placeIn(const QWidget &window, const QWidget *control) {
-    return {control->mapTo(&window, QPoint()), control->size()};
-}
-
 static QList<QWidget *> controlsOf(const QWidget &window) {
     QList<QWidget *> controls = window.findChildren<QWidget *>();
     controls.removeIf(
@@ -27,21 +23,55 @@ static QList<QWidget *> controlsOf(const QWidget &window) {
     return controls;
 }
 
-/// Sorts controls by rows. A control belongs to a row if its middle is above the lower edge of the row's
-/// first control.
-static QList<QWidget *> controlsAsRead(const QWidget &window) {
-    QList<QWidget *> controls = controlsOf(window);
-    const auto middle = [&](const QWidget *control) { return placeIn(window, control).center().y(); };
-    const auto left = [&](const QWidget *control) { return placeIn(window, control).left(); };
-    std::ranges::stable_sort(controls, {}, middle);
-    for (auto row = controls.begin(); row != controls.end();) {
-        const int lowest = placeIn(window, *row).bottom();
-        const auto next = std::find_if(row, controls.end(), [&](const QWidget *control) {
-            return placeIn(window, control).center().y() > lowest;
-        });
-        std::ranges::stable_sort(row, next, {}, left);
-        row = next;
+namespace {
+
+struct Placed {
+    QWidget *control;
+    QRect place;
+};
+using Block = std::vector<Placed>;
+
+/// Cuts a block where a line goes through it without touching a control: into rows, or into columns.
+std::vector<Block> cut(Block block, Qt::Orientation line) {
+    const auto start = [&](const Placed &each) {
+        return line == Qt::Horizontal ? each.place.top() : each.place.left();
+    };
+    const auto end = [&](const Placed &each) {
+        return line == Qt::Horizontal ? each.place.bottom() : each.place.right();
+    };
+    std::ranges::stable_sort(block, {}, start);
+    std::vector<Block> parts;
+    int last = 0;
+    for (const Placed &each : block) {
+        if (parts.empty() || start(each) > last)
+            parts.emplace_back();
+        parts.back().push_back(each);
+        last = parts.back().size() == 1 ? end(each) : std::max(last, end(each));
     }
+    return parts;
+}
+
+/// Adds the controls of a block as one reads them: row by row, and beside a control that is as high as
+/// several rows, column by column.
+void read(const Block &block, QList<QWidget *> &controls) {
+    for (const Qt::Orientation line : {Qt::Horizontal, Qt::Vertical})
+        if (const std::vector<Block> parts = cut(block, line); parts.size() > 1) {
+            for (const Block &part : parts)
+                read(part, controls);
+            return;
+        }
+    for (const Placed &each : block)
+        controls += each.control;
+}
+
+} // namespace
+
+static QList<QWidget *> controlsAsRead(const QWidget &window) {
+    Block all;
+    for (QWidget *control : controlsOf(window))
+        all.push_back({control, {control->mapTo(&window, QPoint()), control->size()}});
+    QList<QWidget *> controls;
+    read(all, controls);
     return controls;
 }
 

@@ -92,21 +92,29 @@ QRect inSight(const QRect &inside) {
     return frame.marginsRemoved(border);
 }
 
-/// Returns how much a new window would hide, or how much of it would be hidden: palettes lie above all
-/// others, and a window that is covered exactly would disappear.
+/// Returns the area that a window at that place has in common with others of a type.
+template <class Counts>
+qint64 sharedArea(const QRect &place, const QWidget &window, Qt::WindowType type, const Counts &counts) {
+    qint64 area = 0;
+    for (const QWidget *other : QApplication::topLevelWidgets())
+        if (other != &window && other->isVisible() && other->windowType() == type &&
+            counts(other->frameGeometry()))
+            area += commonArea(place, other->frameGeometry());
+    return area;
+}
+
+/// Returns how much a window would hide of others that begin at the same place, and might disappear below it.
+qint64 coveredArea(const QRect &place, const QWidget &window) {
+    return sharedArea(place, window, Qt::Window, [&](const QRect &taken) {
+        return (place.topLeft() - taken.topLeft()).manhattanLength() < 40;
+    });
+}
+
+/// Returns how much a new window would hide, or how much of it palettes would hide, which lie above all
+/// others.
 qint64 costOf(const QRect &place, const QWidget &window) {
-    qint64 cost = 0;
-    for (const QWidget *other : QApplication::topLevelWidgets()) {
-        if (other == &window || !other->isVisible())
-            continue;
-        const QRect taken = other->frameGeometry();
-        if (other->windowType() == Qt::Tool)
-            cost += 4 * commonArea(place, taken);
-        else if (other->windowType() == Qt::Window &&
-                 (place.topLeft() - taken.topLeft()).manhattanLength() < 40)
-            cost += commonArea(place, taken);
-    }
-    return cost;
+    return coveredArea(place, window) +
+           4 * sharedArea(place, window, Qt::Tool, [](const QRect &) { return true; });
 }
 
 void placeNew(QWidget &window) {
@@ -115,6 +123,19 @@ void placeNew(QWidget &window) {
     QRect frame = window.rect().marginsAdded(windowBorder());
     frame.moveCenter(front && !front->isMaximized() ? front->frameGeometry().center() : room.center());
     moveFrame(window, bestPlace(frame, room, [&](const QRect &place) { return costOf(place, window); }));
+}
+
+/// Moves a window that comes back to a place that has gone with a screen, or that another window has taken.
+void makeRoomFor(QWidget &window) {
+    const QMargins border = windowBorder();
+    const QRect inside(inSight(window.geometry()).topLeft(), window.size()),
+        frame = inside.marginsAdded(border);
+    if (inside != window.geometry())
+        window.setGeometry(inside);
+    const auto cost = [&](const QRect &place) { return coveredArea(place, window); };
+    const QScreen *screen = QGuiApplication::screenAt(frame.center());
+    if (screen && cost(frame) > 0)
+        moveFrame(window, bestPlace(frame, screen->availableGeometry(), cost));
 }
 
 /// Places all new windows that have no position yet.
@@ -135,10 +156,7 @@ public:
 class FrameKeeper : public QObject {
 public:
     FrameKeeper(QWidget *window, const QString &key, bool isPlaced) :
-        QObject(window),
-        _key(key),
-        _isPlaced(isPlaced || window->windowType() != Qt::Window),
-        _start(window->pos()) {
+        QObject(window), _key(key), _isPlaced(isPlaced), _start(window->pos()) {
         window->installEventFilter(this);
     }
 
@@ -147,15 +165,23 @@ public:
         if (event->type() == QEvent::Hide && !event->spontaneous())
             saveFrame(window, _key);
         // Qt marks a window as moved as soon as its flags change.
-        if (event->type() == QEvent::Show && !std::exchange(_isPlaced, true) && window.pos() == _start) {
-            const QRect room = window.screen()->availableGeometry().marginsRemoved(windowBorder());
-            window.resize(window.size().boundedTo(room.size()));
-            placeNew(window);
-        }
+        if (event->type() == QEvent::Show && !event->spontaneous() && window.windowType() == Qt::Window)
+            place(window);
         return false;
     }
 
 private:
+    void place(QWidget &window) {
+        if (std::exchange(_isPlaced, true) || window.pos() != _start) {
+            if (!window.isMaximized() && !window.isFullScreen())
+                makeRoomFor(window);
+            return;
+        }
+        const QRect room = window.screen()->availableGeometry().marginsRemoved(windowBorder());
+        window.resize(window.size().boundedTo(room.size()));
+        placeNew(window);
+    }
+
     const QString _key;
     bool _isPlaced;
     const QPoint _start;

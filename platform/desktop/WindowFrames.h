@@ -21,7 +21,8 @@ void saveFrame(const QWidget &window, const QString &key);
 bool restoreFrame(QWidget &window, const QString &key,
                   Qt::Orientations sizes = Qt::Horizontal | Qt::Vertical);
 
-/// Restores the frame now, and saves it each time the window closes.
+/// Restores the frame now, and saves it each time the window closes. A window that opens lies on a screen of
+/// today, and doesn't cover another one exactly.
 void rememberFrame(QWidget *window, const QString &key);
 
 /// Returns the frame of a window in the form in which documents store it, as programs of the Mac write it:

@@ -73,30 +73,33 @@ template <class Window> void showLive() {
     window->showWindow();
 }
 
-struct LiveCommands : platform::CommandTarget {
-    const platform::CommandTable &commands() const override {
-        static const auto table = platform::CommandTable()
-                                      .add("oscilloscope:", &LiveCommands::show<QMOscilloscope>)
-                                      .add("realTimeSpectrum:", &LiveCommands::show<QMRealTimeSpectrum>)
-                                      .add("multibandRTA:", &LiveCommands::show<QMRTA>)
-                                      .add("showWaterfall:", &LiveCommands::show<QMWaterfallController>)
-                                      .add("showRTW:", &LiveCommands::show<QMRTWaveformInstance>);
-        return table;
+class LiveCommands : public platform::CommandTarget {
+public:
+    /// Adds a command that shows the window, and its entry in the menu "Analysis".
+    template <class Window> void add(const QString &command, const QString &title) {
+        _commands.add(command, &LiveCommands::show<Window>);
+        auto &application = QMVelmoraApplication::sharedInstance();
+        application.delegate(command, this);
+        application.createMenuItem(platform::fourChars("newr"), title, command, nullptr);
     }
+    const platform::CommandTable &commands() const override { return _commands; }
+
+private:
     template <class Window> void show() { showLive<Window>(); }
+
+    platform::CommandTable _commands;
 };
 
 } // namespace
 
 void loadLiveWindows() {
+    using Texts = QMRealTimeController;
     static LiveCommands commands;
-    auto &application = QMVelmoraApplication::sharedInstance();
-    for (const char *command :
-         {"oscilloscope:", "realTimeSpectrum:", "multibandRTA:", "showWaterfall:", "showRTW:"})
-        application.delegate(command, &commands);
-    constexpr uint32_t Place = platform::fourChars("newr");
-    application.createMenuItem(Place, QMRealTimeController::tr("Waterfall"), "showWaterfall:", nullptr);
-    application.createMenuItem(Place, QMRealTimeController::tr("Real-Time Waveform"), "showRTW:", nullptr);
+    commands.add<QMOscilloscope>("oscilloscope:", Texts::tr("Oscilloscope"));
+    commands.add<QMRealTimeSpectrum>("realTimeSpectrum:", Texts::tr("Real-Time Spectrum"));
+    commands.add<QMRTA>("multibandRTA:", Texts::tr("Multiband Analyzer"));
+    commands.add<QMWaterfallController>("showWaterfall:", Texts::tr("Waterfall"));
+    commands.add<QMRTWaveformInstance>("showRTW:", Texts::tr("Real-Time Waveform"));
     platform::addFormClass<LiveInput>("LiveInput");
     platform::addFormClass<QMOscilloscopeView>("QMOscilloscopeView");
     platform::addFormClass<QMRealTimeSpectrumView>("QMRealTimeSpectrumView");

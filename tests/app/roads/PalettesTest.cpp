@@ -67,12 +67,12 @@ TEST_F(Roads, ADialogGivesTheFocusBackToItsDocument) {
         question.setWindowModality(Qt::WindowModal); // which makes it a sheet, as all alerts of a window are
         for (QDialog *dialog : {&panel, static_cast<QDialog *>(&question)}) {
             dialog->open();
-            ASSERT_TRUE(comesTrue([&] { return dialog->isActiveWindow(); }));
+            ASSERT_TRUE(comesTrue([&] { return QApplication::activeWindow() == dialog; }));
         }
         question.accept(); // both at once, as when a file is saved
         panel.accept();
-        EXPECT_TRUE(comesTrue([&] { return window->isActiveWindow(); }));
-        EXPECT_FALSE(comesTrue([&] { return !window->isActiveWindow(); }, 0.1));
+        EXPECT_TRUE(comesTrue([&] { return QApplication::activeWindow() == window; }));
+        EXPECT_FALSE(comesTrue([&] { return QApplication::activeWindow() != window; }, 0.1));
     }
     palette->close();
 }

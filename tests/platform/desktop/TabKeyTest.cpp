@@ -52,6 +52,18 @@ TEST_F(TabKeyTest, GoesThroughAWindowAsOneReadsIt) {
     EXPECT_EQ(window.focusWidget(), &right);
 }
 
+TEST_F(TabKeyTest, GoesThroughTheButtonsBesideAListBeforeThoseBelow) {
+    middle.setGeometry(0, 0, 80, 100); // as high as all that lies beside it
+    bar.setGeometry(100, 0, 80, 30);
+    right.setGeometry(100, 40, 80, 30);
+    below.setGeometry(0, 110, 80, 30);
+    for (QWidget *control :
+         QWidgetList{&middle, bar.widgetForAction(bar.actions().first()), &right, &below}) {
+        press(Qt::Key_Tab);
+        EXPECT_EQ(window.focusWidget(), control);
+    }
+}
+
 TEST_F(TabKeyTest, LetsSpacePressOnlyWhatItHasReached) {
     press(Qt::Key_Space);
     QTest::mouseClick(&right, Qt::LeftButton);

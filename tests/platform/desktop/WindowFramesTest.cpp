@@ -98,6 +98,23 @@ TEST(WindowFrames, AreMovedWithTheirBorderBeforeTheyAreSeen) {
     EXPECT_EQ(window.frameGeometry().topLeft(), QPoint(100, 100));
 }
 
+TEST(WindowFrames, OfWindowsThatComeBackAreSeen) {
+    store(frame);
+    QWidget first, second;
+    for (QWidget *window : {&first, &second}) {
+        rememberFrame(window, "frame");
+        window->show();
+    }
+    EXPECT_EQ(first.geometry(), frame);
+    EXPECT_GE((second.pos() - first.pos()).manhattanLength(), 40);
+    EXPECT_EQ(second.size(), frame.size());
+
+    first.close();
+    first.move(5000, 100); // as if its screen had been unplugged
+    first.show();
+    EXPECT_TRUE(QGuiApplication::primaryScreen()->availableGeometry().contains(first.frameGeometry()));
+}
+
 /// A window's border lies around what is stored.
 TEST(WindowFrames, WithATitleBarAboveTheScreenComeInSight) {
     store({100, 0, 300, 200});
