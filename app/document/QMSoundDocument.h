@@ -283,7 +283,7 @@ private:
     QVariantMap _firstMetadata; ///< that it began with
     /// At which the sound is that of the file with which the metadata came. None: it never was.
     std::optional<ContentNumber> _originalContent;
-    qint64 _tempoChanges = 0;
+    qint64 _tempoChanges = 0; ///< so many of state().others changed the tempo alone
     bool _willAnnounce = false;
 };
 

@@ -37,7 +37,7 @@ public:
 
     std::shared_ptr<QMSound> sound() const { return _sound; }
     void setUndoManager(const std::shared_ptr<QMUndoManager> &manager);
-    /// Hears of each edit where it is done, for tracks that are edited on other threads than the main one.
+    /// Is called with each edit, in its undo step and on the thread that changes the track.
     using Follower = std::function<void(const QMTrackEdit &edit)>;
     void setFollower(const Follower &follower) { _follower = follower; }
     std::shared_ptr<QMUndoManager> undoManager() const { return _manager.lock(); }
@@ -120,7 +120,8 @@ public:
     /// Puts a piece in the place of what is selected, converted to what the track has. An empty track becomes
     /// mono or stereo like the piece, and stays at the front or at the back.
     platform::Result<> paste(const QMTrackPiece &piece, QMProcessing *task = nullptr);
-    platform::Result<> paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task);
+    platform::Result<> paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task,
+                             const QString &undoName = {});
     /// The same for a piece that fits already: it has the quality of the selected channels. Envelopes stretch
     /// with it unless it brings some.
     platform::Result<> replace(const QMSoundSelection &range, const QMTrackPiece &piece,
