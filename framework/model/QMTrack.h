@@ -37,7 +37,7 @@ public:
 
     std::shared_ptr<QMSound> sound() const { return _sound; }
     void setUndoManager(const std::shared_ptr<QMUndoManager> &manager);
-    /// Is called with each edit, in its undo step and on the thread that changes the track.
+    /// Called with each edit, in its undo step and on the thread that changes the track.
     using Follower = std::function<void(const QMTrackEdit &edit)>;
     void setFollower(const Follower &follower) { _follower = follower; }
     std::shared_ptr<QMUndoManager> undoManager() const { return _manager.lock(); }
