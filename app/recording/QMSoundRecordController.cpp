@@ -328,8 +328,11 @@ void QMSoundRecordController::keep() {
         const auto sound = track->sound();
         const QMSoundSelection range = sound->startWork(begun);
         const auto finish = [&, wasEmpty = sound->length() == 0](const QMTrackEdit &) {
-            recorded->isPlaced = true;
-            showRecorded(*track, recorded->markers, wasEmpty);
+            platform::inMain([&] {
+                recorded->isPlaced = _document.indexOf(track) >= 0; // it may have closed meanwhile
+                if (recorded->isPlaced)
+                    showRecorded(*track, recorded->markers, wasEmpty);
+            });
         };
         platform::inMain([&] { track->setFollower(finish); });
         const auto ended = qScopeGuard([&] {
