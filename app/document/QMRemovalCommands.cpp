@@ -52,10 +52,8 @@ void QMRemovalCommands::deleteAll() {
 }
 
 /// Removes everything outside the range from its clip, and leaves other clips alone.
-static void cropClip(QMTrack &track, const QMSoundSelection &range) {
+static void cropClip(QMTrack &track, const QMSoundSelection &kept, const QMSoundSelection &clip) {
     const auto sound = track.sound();
-    const QMSoundSelection kept = range.within(sound->length());
-    const QMSoundSelection clip = track.extendSelection(kept, sound->length());
     sound->setSelection({kept.end(), clip.end()});
     track.clear();
     sound->setSelection({clip.start(), kept.start()});
@@ -66,7 +64,10 @@ static void cropClip(QMTrack &track, const QMSoundSelection &range) {
 
 void QMRemovalCommands::crop() {
     const auto edit = [](const auto &track, const QMSoundSelection &range, QMProcessing &) {
-        editAsOneStep(*track, tr("Crop"), [&] { cropClip(*track, range); });
+        const int64_t length = track->sound()->length();
+        const QMSoundSelection kept = range.within(length), clip = track->extendSelection(kept, length);
+        if (clip != kept)
+            editAsOneStep(*track, tr("Crop"), [&] { cropClip(*track, kept, clip); });
     };
     _document.editAtOnce(_document.currentTrack(), tr("Crop"), edit, true);
 }

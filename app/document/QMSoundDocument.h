@@ -292,7 +292,7 @@ private:
     /// The content number at which the sound is the same as in the file from which the metadata came, if
     /// there is one.
     std::optional<ContentNumber> _originalContent;
-    qint64 _tempoChanges = 0;
+    qint64 _tempoChanges = 0; ///< how many changes in state().others only changed the tempo
     bool _willAnnounce = false;
 };
 

@@ -329,17 +329,19 @@ void QMSoundRecordController::keep() {
                                 QMProcessing &task) -> Result<> {
         const auto sound = track->sound();
         const QMSoundSelection range = sound->startWork(begun);
-        const bool wasEmpty = sound->length() == 0;
-        sound->startUndoSequence(); // one undo step for the sound and its markers
+        const auto finish = [&, wasEmpty = sound->length() == 0](const QMTrackEdit &) {
+            platform::inMain([&] {
+                recorded->isPlaced = _document.indexOf(track) >= 0; // it may have closed meanwhile
+                if (recorded->isPlaced)
+                    showRecorded(*track, recorded->markers, wasEmpty);
+            });
+        };
+        platform::inMain([&] { track->setFollower(finish); });
         const auto ended = qScopeGuard([&] {
-            sound->stopUndoSequence(tr("Recording"));
+            platform::inMain([&] { track->setFollower({}); });
             sound->stopWork();
         });
-        if (Result<> put = track->paste(range, {.data = recorded->data}, &task); !put)
-            return put;
-        recorded->isPlaced = true;
-        platform::inMain([&] { showRecorded(*track, recorded->markers, wasEmpty); });
-        return {};
+        return track->paste(range, {.data = recorded->data}, &task, tr("Recording"));
     };
     const int channels = current->sound()->quality().channels();
     if (begun->range.numberSelected(channels) == channels)
@@ -348,7 +350,8 @@ void QMSoundRecordController::keep() {
         _document.editInBackground(current, tr("Copy Recording"), edit);
 }
 
-/// Shows the recorded sound, which is the track's selection.
+/// Adds the markers of a recording and selects what the user wants, as a part of the edit that has just put
+/// the recording into the track and selected it there.
 void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::Markers markers,
                                            bool wasEmpty) {
     const QMSoundSelection range = track.sound()->safeSelection();

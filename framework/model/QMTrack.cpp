@@ -505,12 +505,13 @@ Result<> QMTrack::paste(const QMTrackPiece &piece, QMProcessing *task) {
     return paste(_sound->selection(), piece, task);
 }
 
-Result<> QMTrack::paste(const QMSoundSelection &selection, const QMTrackPiece &piece, QMProcessing *task) {
+Result<> QMTrack::paste(const QMSoundSelection &selection, const QMTrackPiece &piece, QMProcessing *task,
+                        const QString &undoName) {
     const QMSoundSelection range = selection.forPaste();
     const Result<QMTrackPiece> fitting = fitted(piece, range, task);
     if (!fitting)
         return fitting.error();
-    return replace(range, *fitting, Texts::tr("Paste"), task);
+    return replace(range, *fitting, undoName.isEmpty() ? Texts::tr("Paste") : undoName, task);
 }
 
 void QMTrack::splitClip() { splitClip(_sound->selection()); }

@@ -38,8 +38,7 @@ public:
 
     std::shared_ptr<QMSound> sound() const { return _sound; }
     void setUndoManager(const std::shared_ptr<QMUndoManager> &manager);
-    /// Called for each edit on the thread where it is made, for tracks that are edited outside the main
-    /// thread.
+    /// Called with each edit, in its undo step and on the thread that changes the track.
     using Follower = std::function<void(const QMTrackEdit &edit)>;
     void setFollower(const Follower &follower) { _follower = follower; }
     std::shared_ptr<QMUndoManager> undoManager() const { return _manager.lock(); }
@@ -123,7 +122,8 @@ public:
     /// Replaces the selection by a piece, which is converted to the format of the track. An empty track
     /// becomes mono or stereo like the piece, and stays at the front or at the back.
     platform::Result<> paste(const QMTrackPiece &piece, QMProcessing *task = nullptr);
-    platform::Result<> paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task);
+    platform::Result<> paste(const QMSoundSelection &range, const QMTrackPiece &piece, QMProcessing *task,
+                             const QString &undoName = {});
     /// Does the same for a piece that already has the quality of the selected channels. Envelopes are
     /// stretched, unless the piece has its own.
     platform::Result<> replace(const QMSoundSelection &range, const QMTrackPiece &piece,

@@ -414,6 +414,10 @@ TEST_F(Editing, CropsTheClipAlone) {
         lengths.push_back(clip.length());
     EXPECT_THAT(lengths, ElementsAre(1000, 200, 2000));
     EXPECT_EQ(track->sound()->selection().length(), 200);
+
+    const qint64 state = document->undoManager()->state();
+    ASSERT_TRUE(perform(*document, "crop:"));
+    EXPECT_EQ(document->undoManager()->state(), state) << "there was nothing to crop";
 }
 
 TEST_F(Editing, TakesSoundAndMarkersToAnotherDocument) {

@@ -253,6 +253,25 @@ TEST_F(IntoDocument, ReplacesWhatIsSelected) {
     EXPECT_TRUE(document->markers()->markers().empty());
 }
 
+TEST_F(IntoDocument, LeavesWhatTheUserSelectsWhileItIsPutIntoOneChannel) {
+    track().sound()->setSelection({Second, Second + 100, 1});
+    perform("recordSound:");
+    run(0.3);
+    controller->togglePause();
+    run(0.5);
+    controller->stop();
+    int64_t chosen = 0;
+    while (document->length() == 2 * Second && chosen < Second / 2) {
+        track().sound()->setSelection({++chosen, chosen + 1});
+        devices.run(0.001);
+        QCoreApplication::processEvents();
+    }
+    waitForEnd();
+    EXPECT_GT(document->length(), 2 * Second);
+    EXPECT_EQ(track().sound()->selection(), QMSoundSelection(chosen, chosen + 1));
+    EXPECT_EQ(document->undoManager()->undoName(), "Recording");
+}
+
 TEST_F(IntoDocument, BeginsByItselfUnlessTheUserWantsOtherwise) {
     platform::UserDefaults::standard().setValue("QMRecordImmediately", 1);
     document->setSaved(document->state());
