@@ -7,7 +7,7 @@ namespace {
 
 constexpr char Key[] = "QMOtherSounds"; // stores their names
 
-struct Texts {
+struct SoundTexts {
     Q_DECLARE_TR_FUNCTIONS(OtherSounds)
 };
 
@@ -18,7 +18,7 @@ QString nameOf(const OtherSound &sound) {
         parts += QLocale::languageToString(language);
     if (!sound.title.isEmpty())
         parts += QString("“%1”").arg(sound.title);
-    return parts.isEmpty() ? Texts::tr("number %1").arg(sound.number) : parts.join(' ');
+    return parts.isEmpty() ? SoundTexts::tr("number %1").arg(sound.number) : parts.join(' ');
 }
 
 } // namespace
@@ -35,5 +35,5 @@ QStringList otherSoundsLost(const QVariantMap &metadata) {
     const QStringList names = metadata[Key].toStringList();
     if (names.isEmpty())
         return {};
-    return {Texts::tr("Other sounds in the file will be missing: %1.").arg(names.join(", "))};
+    return {SoundTexts::tr("Other sounds in the file will be missing: %1.").arg(names.join(", "))};
 }

@@ -2,7 +2,7 @@
 
 #include "framework/playback/QMPlaybackListener.h"
 
-static constexpr int64_t BlockFrames = 1024;
+static constexpr int64_t PortionFrames = 1024;
 
 void QMPlayedSound::push(const platform::AudioBuffers &buffers, int64_t frames, double rate) {
     _rate = rate;
@@ -10,9 +10,9 @@ void QMPlayedSound::push(const platform::AudioBuffers &buffers, int64_t frames, 
 }
 
 void QMPlayedSound::deliverTo(QMPlaybackListener &listener) {
-    const platform::AudioBlock block(platform::StreamDescription::native(0, 2), BlockFrames);
+    const platform::AudioBlock block(platform::StreamDescription::native(0, 2), PortionFrames);
     double rate = 0;
-    while (const int64_t frames = _ring.readWaiting(block.buffers(), BlockFrames)) {
+    while (const int64_t frames = _ring.readWaiting(block.buffers(), PortionFrames)) {
         const double now = _rate;
         const bool begins = rate == 0, changes = !begins && rate != now;
         if (changes)
