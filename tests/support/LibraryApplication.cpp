@@ -3,6 +3,7 @@
 #include "tests/support/Application.h"
 
 #include <QApplication>
+#include <gtest/gtest.h>
 
 /// With the settings that a new user has.
 std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv) {
@@ -10,3 +11,5 @@ std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv) {
     registerDefaultSettings(platform::UserDefaults::standard());
     return application;
 }
+
+void forgetSettings() { EXPECT_TRUE(platform::UserDefaults::standard().clear()); }
