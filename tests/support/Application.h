@@ -6,5 +6,5 @@
 /// The application object of a test program: the editor's own in tests/app, elsewhere Qt's.
 std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv);
 
-/// Leaves the settings as a new user has them, where the application has any.
+/// Leaves the settings as a new user has them.
 void forgetSettings();

@@ -1,8 +1,5 @@
 #include "app/shell/QMVelmoraApplication.h"
-#include "platform/system/UserDefaults.h"
 #include "tests/support/Application.h"
-
-#include <gtest/gtest.h>
 
 void loadDocument();
 
@@ -12,5 +9,3 @@ std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv) {
     loadDocument();
     return application;
 }
-
-void forgetSettings() { EXPECT_TRUE(platform::UserDefaults::standard().clear()); }

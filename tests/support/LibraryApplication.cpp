@@ -3,7 +3,6 @@
 #include "tests/support/Application.h"
 
 #include <QApplication>
-#include <gtest/gtest.h>
 
 /// With the settings that a new user has.
 std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv) {
@@ -11,5 +10,3 @@ std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv) {
     registerDefaultSettings(platform::UserDefaults::standard());
     return application;
 }
-
-void forgetSettings() { EXPECT_TRUE(platform::UserDefaults::standard().clear()); }

@@ -5,5 +5,3 @@
 std::unique_ptr<QCoreApplication> makeApplication(int &argc, char **argv) {
     return std::make_unique<QApplication>(argc, argv);
 }
-
-void forgetSettings() {}

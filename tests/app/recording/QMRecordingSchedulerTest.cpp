@@ -199,13 +199,15 @@ TEST_F(Planned, AnInputThatComesLateIsSilentUntilThen) {
     late["duration"] = 4;
     scheduler.setSchedule({late});
     ASSERT_TRUE(comesTrue([&] { return isRecording(late); }));
-    const QDateTime end = QDateTime::currentDateTime().addSecs(2);
+    const QDateTime begun = QDateTime::currentDateTime(), end = begun.addSecs(2);
     comesTrue([&] { return QDateTime::currentDateTime() > end; });
     devices.plugIn(microphone);
     devices.setSound("microphone", noise);
     devices.makeDefault("microphone");
     ASSERT_TRUE(comesTrue([] { return opened() == QStringList("Take.wav"); }));
-    EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath("Take.wav")}).toDouble(), AllOf(Ge(3.5), Le(6)));
+    const double planned = double(begun.msecsTo(late["date"].toDateTime().addSecs(4))) / 1000;
+    EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath("Take.wav")}).toDouble(),
+                AllOf(Ge(planned - 0.3), Le(6)));
 }
 
 TEST(SchedulerCell, WritesDatesAsTheLanguageDoes) {
