@@ -54,6 +54,7 @@ protected:
         UserDefaults::standard().setValue("QMShowVolumes", false);
     }
     ~TrackViews() override {
+        QTest::mouseRelease(list->windowHandle(), Qt::LeftButton); // or later moves are drags, after send()
         list.reset();
         document->close();
         for (const char *key : {"QMShowVolumes", "QMShowEnvelope"})
@@ -379,7 +380,6 @@ TEST_F(TrackViews, OrderTracksByDroppingThem) {
 
 TEST_F(TrackViews, MakeTheLineOfVolumesClearUnderThePointer) {
     UserDefaults::standard().setValue("QMShowVolumes", true);
-    QTest::mouseMove(list->windowHandle(), at(5, 0.2)); // wherever a test before has left the pointer
     const QImage calm = view().grab().toImage();
     const int line = (calm.height() - 1) / 2;
     const QImage part = view().grab(QRect(333, 0, 100, calm.height())).toImage();
