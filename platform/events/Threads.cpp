@@ -95,6 +95,8 @@ public:
     bool isBusy() const { return _unfinished > 0; }
     /// Returns true if there is a job for each core already.
     bool isFull() const { return _unfinished >= int(std::thread::hardware_concurrency()); }
+    /// Ends the threads that are idle, and returns when none of them is left.
+    void dismiss();
 
     /// True while the program ends.
     std::atomic<bool> finishing = false;
@@ -105,8 +107,10 @@ private:
     std::atomic<int> _unfinished = 0;
     std::mutex _mutex; ///< guards the following members
     std::condition_variable _added;
+    std::condition_variable _noLongerIdle;
     std::deque<Job> _jobs;
     size_t _idle = 0;
+    bool _dismissing = false;
 };
 
 } // namespace
@@ -145,9 +149,10 @@ void Pool::work() {
     std::unique_lock lock(_mutex);
     for (;;) {
         ++_idle;
-        const bool found = _added.wait_for(lock, 10s, [this] { return !_jobs.empty(); });
+        _added.wait_for(lock, 10s, [this] { return !_jobs.empty() || _dismissing; });
         --_idle;
-        if (!found)
+        _noLongerIdle.notify_all();
+        if (_jobs.empty())
             return;
         {
             const Job job = std::move(_jobs.front());
@@ -159,6 +164,14 @@ void Pool::work() {
             mainQueue().wake();
         lock.lock();
     }
+}
+
+void Pool::dismiss() {
+    std::unique_lock lock(_mutex);
+    _dismissing = true;
+    _added.notify_all();
+    _noLongerIdle.wait(lock, [this] { return _idle == 0; });
+    _dismissing = false;
 }
 
 struct Completion::State {
@@ -359,6 +372,7 @@ bool finishBackground(double seconds) {
     const auto duration = std::chrono::duration<double>(seconds);
     pool().finishing = true;
     const bool finished = serveJobs(Clock::now() + std::chrono::duration_cast<Clock::duration>(duration));
+    pool().dismiss();
     pool().finishing = false;
     return finished;
 }

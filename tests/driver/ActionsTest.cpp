@@ -19,6 +19,7 @@ TEST(DriverActions, CanBeKeptAndRepeated) {
          }});
     Driver driver;
     const auto answer = [&](const QString &line) { return driver.answer(line).toStdString(); };
+    answer("clear-actions");
     answer("new 44100 16 1");
     select(5);
     select(7);

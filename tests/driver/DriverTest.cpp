@@ -86,7 +86,10 @@ struct Feature : platform::CommandTarget {
 
 class DriverTest : public testing::Test {
 protected:
-    static void SetUpTestSuite() { feature = new Feature; }
+    static void SetUpTestSuite() {
+        if (!feature)
+            feature = new Feature;
+    }
     void SetUp() override {
         feature->places.clear();
         ASSERT_EQ(answer("new 44100 16 1"), "ok");

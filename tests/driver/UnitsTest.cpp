@@ -32,6 +32,7 @@ struct DriverUnits : testing::Test {
             std::system(("sox -n -r 44100 -b 16 -c 1 " + wave + " synth 1 square 441 gain -6.0206").toUtf8()),
             0);
         ASSERT_EQ(answer("open " + wave), "ok");
+        answer("clear-actions");
         peak = peakOf(wave);
     }
     void TearDown() override { answer("close"); }
@@ -53,7 +54,6 @@ TEST_F(DriverUnits, AppliesUnitsAndRepeatsThem) {
 }
 
 TEST_F(DriverUnits, AppliesARackAndRepeatsIt) {
-    answer("clear-actions");
     EXPECT_EQ(
         answer(
             "do rack: {\"effects\": [\"urn:test:level\", {\"unit\": \"urn:test:level\", \"level\": 1.2}]}"),
@@ -65,7 +65,6 @@ TEST_F(DriverUnits, AppliesARackAndRepeatsIt) {
 
 /// The message contains the name of the unit and what happened, and the sound stays unchanged.
 TEST_F(DriverUnits, ChangesNothingWithAUnitThatFails) {
-    answer("clear-actions");
     for (const auto &[unit, name] : {std::pair("rubbish", "Test Rubbish"), {"stillborn", "Test Stillborn"}}) {
         answer(QString("do applyAU: {\"unit\": \"urn:test:%1\"}").arg(unit));
         EXPECT_THAT(answer("print alert"), HasSubstr(name));

@@ -7,7 +7,10 @@
 template <class Condition> bool comesTrue(const Condition &condition, double seconds = 10) {
     QElapsedTimer time;
     time.start();
-    while (!condition() && double(time.elapsed()) < seconds * 1000)
+    while (double(time.elapsed()) < seconds * 1000) {
+        if (condition()) // which may change something, so that it isn't true twice
+            return true;
         QCoreApplication::processEvents(QEventLoop::AllEvents, 10);
+    }
     return condition();
 }

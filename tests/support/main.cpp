@@ -1,7 +1,11 @@
 #include "platform/events/Threads.h"
 #include "tests/support/Application.h"
 
+#include <QApplication>
+#include <QDir>
 #include <QTemporaryDir>
+#include <QWidget>
+#include <algorithm>
 #include <gtest/gtest.h>
 
 // Memory that the shared library allocates by new(std::nothrow), as sorting does, comes from the sanitizer,
@@ -15,6 +19,46 @@ extern "C" const char *__asan_default_options() {
 // The library leaks memory whenever it sets up surround sound.
 extern "C" const char *__lsan_default_suppressions() { return "leak:vorbis_encode_setup_init"; }
 
+namespace {
+
+/// Closes what stands in the way of the next test. A window may ask something before it closes, and one alert
+/// may follow another.
+void closeWindows() {
+    for (int closed = 0; closed < 100; ++closed) {
+        const QWidgetList windows = QApplication::topLevelWidgets();
+        const auto open = std::ranges::find_if(windows, &QWidget::isVisible);
+        if (open == windows.end())
+            return;
+        QWidget *window = QApplication::activeModalWidget() ? QApplication::activeModalWidget() : *open;
+        if (!window->close())
+            window->hide();
+        QCoreApplication::processEvents();
+    }
+}
+
+/// Takes away what a test has left behind: its windows, its work in the background, its settings and files.
+/// So the next one begins with a new user, and with no threads that a forked process would miss.
+class NewUser : public testing::EmptyTestEventListener {
+public:
+    explicit NewUser(const QString &home) : _home(home) {}
+
+private:
+    void OnTestEnd(const testing::TestInfo &) override {
+        closeWindows();
+        platform::finishBackground(10);
+        closeWindows();
+        forgetSettings();
+        for (const QFileInfo &left :
+             QDir(_home).entryInfoList(QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot))
+            left.isDir() && !left.isSymLink() ? QDir(left.filePath()).removeRecursively()
+                                              : QFile::remove(left.filePath());
+    }
+
+    const QString _home;
+};
+
+} // namespace
+
 /// Runs tests with an application object, without a screen, and with temporary folders in place of the
 /// user's.
 int main(int argc, char **argv) {
@@ -26,7 +70,9 @@ int main(int argc, char **argv) {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
 
+    GTEST_FLAG_SET(recreate_environments_when_repeating, false); // programs keep the desktop that they know
     testing::InitGoogleTest(&argc, argv);
+    testing::UnitTest::GetInstance()->listeners().Append(new NewUser(home.path()));
     const std::unique_ptr<QCoreApplication> application = makeApplication(argc, argv);
     const int result = RUN_ALL_TESTS();
     platform::finishBackground(10); // jobs that still run would count as leaks

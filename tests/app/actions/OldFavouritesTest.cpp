@@ -13,6 +13,7 @@ static QVariant favourite(const QString &name, int number) {
 
 TEST(OldFavourites, AreAddedOnce) {
     UserDefaults earlier("test.earlier"), defaults("test.import");
+    ASSERT_TRUE(earlier.clear() && defaults.clear());
     defaults.setValue("QMFavoriteActions", QVariantList{favourite("Echo", 1)});
     earlier.setValue("QMFavoriteActions", QVariantList{favourite("Echo", 2), favourite("Reverse", 3)});
     importOldFavourites(defaults, earlier);

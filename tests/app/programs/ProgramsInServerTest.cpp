@@ -53,7 +53,6 @@ private:
 TEST_F(ProgramsInServer, AreHeardAloneWheneverTheyPlay) {
     RecordedProgram{"one", "The one"}.choose();
     const auto source = makeSource();
-    const AudioTime begin = Devices::shared().now();
     Puller puller(source);
     const PlayingProgram other("two", {0.25f});
     EXPECT_TRUE(comesTrue([&] { return Devices::shared().programs().size() == 1; }));
@@ -69,12 +68,12 @@ TEST_F(ProgramsInServer, AreHeardAloneWheneverTheyPlay) {
     }
     RecordedProgram{"two", "The two"}.choose();
     EXPECT_TRUE(hears(*source, 0.25));
-    const AudioTime end = Devices::shared().now();
+    const int64_t end = source->frameAt(Devices::shared().now()).value_or(0); // however busy the server is
     puller.finish();
     const std::vector<float> &recorded = puller.channels[0];
     const auto last = std::find(recorded.rbegin(), recorded.rend(), 0.125f).base();
     EXPECT_EQ(*std::max_element(recorded.begin(), last), 0.125f) << "the other one wasn't meant yet";
-    EXPECT_NEAR(double(puller.length()) / 48000, std::chrono::duration<double>(end - begin).count(), 0.5);
+    EXPECT_NEAR(double(puller.length()), double(end), 24000);
 }
 
 TEST_F(ProgramsInServer, PlayOnTheVirtualOutput) {

@@ -7,24 +7,25 @@
 #include <QMessageBox>
 #include <gtest/gtest.h>
 
-/// Presses a button of the alert that is shown. Answers what that said.
-inline QString answer(const QString &button) {
-    QMessageBox *alert = nullptr;
-    EXPECT_TRUE(comesTrue([&] {
-        for (QWidget *widget : QApplication::topLevelWidgets())
-            if (auto *box = qobject_cast<QMessageBox *>(widget); box && box->isVisible())
-                alert = box;
-        return alert;
-    }));
-    if (!alert)
+/// Returns the visible button of an alert with this title, or nullptr.
+inline QAbstractButton *buttonOfAlert(const QString &title) {
+    for (QWidget *widget : QApplication::topLevelWidgets())
+        if (const auto *alert = qobject_cast<QMessageBox *>(widget); alert && alert->isVisible())
+            for (QAbstractButton *button : alert->buttons())
+                if (button->text().remove('&') == title)
+                    return button;
+    return nullptr;
+}
+
+/// Waits for an alert with this button and presses it. Returns the message of the alert. Others may be open,
+/// as recordings that a test before has lost are told of a second later.
+inline QString answer(const QString &title) {
+    QAbstractButton *button = nullptr;
+    EXPECT_TRUE(comesTrue([&] { return button = buttonOfAlert(title); })) << title.toStdString();
+    if (!button)
         return {};
-    const QString text = alert->text();
-    for (QAbstractButton *each : alert->buttons())
-        if (QString(each->text()).remove('&') == button) {
-            each->click();
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // which is the answer
-            return text;
-        }
-    ADD_FAILURE() << "no such button: " << button.toStdString();
-    return text;
+    const QString message = qobject_cast<QMessageBox *>(button->window())->text();
+    button->click();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // which is the answer
+    return message;
 }

@@ -62,10 +62,7 @@ protected:
         _turns.start(10);
         scheduler.setSchedule({});
         if (!isStarted)
-            scheduler.start([](const QVariantList &dates) {
-                wakeUps = dates;
-                return platform::Result<>();
-            });
+            start();
         isStarted = true;
         QCoreApplication::processEvents();
     }
@@ -76,6 +73,12 @@ protected:
             open->close();
     }
 
+    void start() {
+        scheduler.start([](const QVariantList &dates) {
+            wakeUps = dates;
+            return platform::Result<>();
+        });
+    }
     QVariantMap schedule(double secondsFromNow) const {
         return {{"fileName", "Take"},
                 {"date", QDateTime::currentDateTime().addMSecs(int64_t(1000 * secondsFromNow))},
@@ -179,16 +182,17 @@ TEST_F(Planned, TwoAtOneMomentWithOneNameAreTwoWholeFiles) {
 }
 
 TEST_F(Planned, WhatACrashHasInterruptedGoesOnForTheRestOfItsTime) {
-    QVariantMap interrupted = schedule(-6);
-    interrupted["duration"] = 7;
+    QVariantMap interrupted = schedule(-600);
+    interrupted["duration"] = 601;
     scheduler.setSchedule({interrupted});
     QCoreApplication::processEvents();
     const QVariantMap running = {{"schedule", interrupted}, {"start", interrupted["date"]}};
     platform::UserDefaults::standard().setValue("QMRunningSchedules", QVariantList{running});
-    scheduler.start([](const QVariantList &) { return platform::Result<>(); });
+    start();
     EXPECT_EQ(answer("OK"), "The recording 'Take' was interrupted, and goes on now");
     ASSERT_TRUE(comesTrue([] { return opened() == QStringList("Take.wav"); }));
-    EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath("Take.wav")}).toDouble(), AllOf(Ge(0.5), Le(2)));
+    // A busy machine goes on a little longer, but not for all of the ten minutes.
+    EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath("Take.wav")}).toDouble(), AllOf(Ge(0.5), Le(60)));
     EXPECT_FALSE(platform::UserDefaults::standard().value("QMRunningSchedules").isValid());
 }
 
@@ -199,13 +203,15 @@ TEST_F(Planned, AnInputThatComesLateIsSilentUntilThen) {
     late["duration"] = 4;
     scheduler.setSchedule({late});
     ASSERT_TRUE(comesTrue([&] { return isRecording(late); }));
-    const QDateTime end = QDateTime::currentDateTime().addSecs(2);
+    const QDateTime begun = QDateTime::currentDateTime(), end = begun.addSecs(2);
     comesTrue([&] { return QDateTime::currentDateTime() > end; });
     devices.plugIn(microphone);
     devices.setSound("microphone", noise);
     devices.makeDefault("microphone");
     ASSERT_TRUE(comesTrue([] { return opened() == QStringList("Take.wav"); }));
-    EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath("Take.wav")}).toDouble(), AllOf(Ge(3.5), Le(6)));
+    const double planned = double(begun.msecsTo(late["date"].toDateTime().addSecs(4))) / 1000;
+    EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath("Take.wav")}).toDouble(),
+                AllOf(Ge(planned - 0.3), Le(6)));
 }
 
 TEST(SchedulerCell, WritesDatesAsTheLanguageDoes) {

@@ -15,6 +15,7 @@ static int firstSample(const QMSoundDocument &document) {
 }
 
 TEST_F(Roads, AmplifyByATypedNumber) {
+    QMActionController::sharedInstance().clear();
     const auto sound = openLoudSound();
     opened("Effects", "Amplify...");
     type("-3,5", Qt::Key_Return);

@@ -18,12 +18,13 @@ TEST(Bundles, AreLoadedWhateverLiesBesideThem) {
     ASSERT_TRUE(QDir(folder.path()).mkpath("empty.bundle"));
     ASSERT_TRUE(QDir(folder.path()).mkpath("damaged.bundle"));
     ASSERT_TRUE(platform::writeFile(folder.filePath("damaged.bundle/damaged.so"), "no library"));
+    const size_t before = formats();
     add("flac.plugin");
     loadBundles(folder.path());
     loadBundles(folder.filePath("missing"));
-    EXPECT_EQ(formats(), 0);
+    EXPECT_EQ(formats(), before);
 
     add("flac.bundle");
     loadBundles(folder.path());
-    EXPECT_EQ(formats(), 1);
+    EXPECT_EQ(formats(), before + 1);
 }

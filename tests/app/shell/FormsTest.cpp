@@ -11,7 +11,8 @@
 
 /// A form that names a widget, an icon or a converter which nobody knows shows it only to whoever opens it.
 TEST(Forms, EachIsWhole) {
-    loadPlugs(); // with their widgets and converters
+    static const bool isLoaded = (loadPlugs(), true); // with their widgets and converters
+    ASSERT_TRUE(isLoaded);
     static QStringList messages;
     const auto before = qInstallMessageHandler(
         [](QtMsgType, const QMessageLogContext &, const QString &text) { messages << text; });

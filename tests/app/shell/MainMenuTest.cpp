@@ -88,9 +88,9 @@ TEST(MainMenu, HasNoKeyTwiceAndNoTextThatStandsForAnother) {
             keys += key.toString();
             EXPECT_TRUE(isFree(keys.last())) << keys.last().toStdString();
         }
-        const QString title = entry->text().section('\t', 0, 0);
+        const QString title = entry->text().section('\t', 0, 0).remove('&');
         EXPECT_EQ(QCoreApplication::translate("MainMenu", title.toUtf8()), title);
-        EXPECT_TRUE(title[0].isUpper());
+        EXPECT_FALSE(title[0].isLower());
     }
     EXPECT_GT(keys.size(), 40);
     for (const QString &key : keys)

@@ -12,6 +12,7 @@ using platform::UserDefaults;
 
 TEST(Preferences, OfTheEarlierEditionAreTakenOverOnce) {
     UserDefaults earlier("test.earlier"), defaults("test.import");
+    ASSERT_TRUE(earlier.clear() && defaults.clear());
     earlier.setValue("QMZoomLevel1", 8.0);
     earlier.setValue("QMFadingType", 3);
     earlier.setValue("QMFavoriteStreams", QVariantList{"one"});
@@ -32,6 +33,7 @@ TEST(Preferences, OfTheEarlierEditionAreTakenOverOnce) {
 
 TEST(Preferences, AreForgottenOnceWhenAskedFor) {
     UserDefaults defaults("test.reset");
+    ASSERT_TRUE(defaults.clear());
     defaults.setValue("QMUndoDepth", 7);
     defaults.setValue("QMTrashPrefs", true);
     setupDefaults(defaults);

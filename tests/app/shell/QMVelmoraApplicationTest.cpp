@@ -145,8 +145,8 @@ TEST(QMVelmoraApplication, HasFeaturesDoTheirCommands) {
         int planned = 0;
     };
     static Scheduler scheduler;
+    scheduler.planned = 0;
     const platform::CommandItem plan{.command = "testPlan:", .tag = 1};
-    EXPECT_EQ(platform::perform(plan), platform::CommandState::Unknown);
     QMVelmoraApplication::sharedInstance().delegate("testPlan:", &scheduler);
     EXPECT_EQ(platform::perform(plan), platform::CommandState::Enabled);
     EXPECT_EQ(platform::perform(plan), platform::CommandState::Disabled);

@@ -54,6 +54,7 @@ protected:
         UserDefaults::standard().setValue("QMShowVolumes", false);
     }
     ~TrackViews() override {
+        QTest::mouseRelease(list->windowHandle(), Qt::LeftButton); // or later moves are drags, after send()
         list.reset();
         document->close();
         for (const char *key : {"QMShowVolumes", "QMShowEnvelope"})

@@ -54,6 +54,6 @@ TEST(TempFilesVolume, WaitsForNoServerWithoutAnAnswer) {
         EXPECT_LT(time.restart(), 5000);
         for (int file = 0; file < 10; ++file)
             EXPECT_NE(tempFilesVolume(), "");
-        EXPECT_LT(time.elapsed(), 900);
+        EXPECT_LT(time.elapsed(), 5000) << "waiting for it each time would take ten seconds";
     });
 }

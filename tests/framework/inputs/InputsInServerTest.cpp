@@ -66,7 +66,11 @@ TEST_F(InputsInServer, RecordEverySampleWhileTheMainThreadIsBusy) {
         if (source->lostFrames() > 0 || begin < 0) // the machine was too busy to record it, or to play it
             continue;
         EXPECT_NE(puller.channels[0].back(), 0);
-        EXPECT_EQ(begin, beginOfNoise(puller.channels[1], 1));
+        const auto silence = [&](size_t channel) { // a busy server links one channel after the other
+            return std::ranges::find_if(puller.channels[channel], [](float sample) { return sample != 0; }) -
+                   puller.channels[channel].begin();
+        };
+        EXPECT_EQ(begin - silence(0), beginOfNoise(puller.channels[1], 1) - silence(1));
         return;
     }
     FAIL() << "frames are lost, or the machine is too busy";
@@ -74,9 +78,10 @@ TEST_F(InputsInServer, RecordEverySampleWhileTheMainThreadIsBusy) {
 
 TEST_F(InputsInServer, OutliveTheServerAndKeepTheTime) {
     const auto source = defaultInput();
-    const AudioTime begin = Devices::shared().now();
     Puller puller(source);
     waitForFrames(puller, 24000);
+    const AudioTime before = Devices::shared().now();
+    const int64_t frameBefore = source->frameAt(before).value_or(0);
     server.signal("pipewire", SIGKILL);
     EXPECT_TRUE(comesTrue([&] { return source->problem().has_value(); }));
     EXPECT_TRUE(comesTrue([&] { return !source->problem(); }));
@@ -84,12 +89,14 @@ TEST_F(InputsInServer, OutliveTheServerAndKeepTheTime) {
     const int64_t back = source->frameAt(Devices::shared().now()).value_or(0);
     EXPECT_TRUE(comesTrue([&] { return puller.length() >= back + 24000; }));
     EXPECT_TRUE(comesTrue([&] { return source->level(0) > 0; }));
+
+    const AudioTime after = Devices::shared().now();
+    EXPECT_NEAR(double(source->frameAt(after).value_or(0) - frameBefore) / 48000,
+                std::chrono::duration<double>(after - before).count(), 0.3);
     // A busy machine delivers late, and catches up. What was left out in the gap would stay missing.
-    const auto behind = [&] {
-        const std::chrono::duration<double> passed = Devices::shared().now() - begin;
-        return passed.count() - double(puller.length()) / 48000;
-    };
-    EXPECT_TRUE(comesTrue([&] { return std::abs(behind()) < 0.3; }));
+    EXPECT_TRUE(comesTrue([&] {
+        return std::abs(source->frameAt(Devices::shared().now()).value_or(0) - puller.length()) < 14400;
+    }));
     puller.finish();
     EXPECT_GT(source->lostFrames(), 0);
     EXPECT_NE(puller.channels[0].back(), 0);

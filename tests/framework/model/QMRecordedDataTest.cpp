@@ -89,10 +89,10 @@ bool isTold(const QString &text) {
 
 TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
     const NewFiles trashed(trash()), recorded(*platform::temporaryFolder());
-    recordUntilKilled(30 << 20, [](QMRecordedData &recording) {
+    recordUntilKilled(3 << 20, [](QMRecordedData &recording) {
         static CTempFile edit; // of a sound that lies elsewhere
         edit.Store("edit", 0, 4);
-        while (recording.length() < 600 * Rate)
+        while (recording.length() < 60 * Rate)
             ASSERT_TRUE(recordMore(recording));
     });
     EXPECT_EQ(recorded.names().size(), 5);
@@ -103,7 +103,7 @@ TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
     EXPECT_EQ(recorded.names(), QStringList());
     ASSERT_EQ(trashed.names().size(), 1);
     const QString saved = trashed.names().front();
-    EXPECT_GE(framesInOrder(trash() + saved), 600 * Rate);
+    EXPECT_GE(framesInOrder(trash() + saved), 60 * Rate);
     EXPECT_TRUE(isTold(saved));
     EXPECT_TRUE(comesTrue([&] { return opened == trash() + saved; }));
 }

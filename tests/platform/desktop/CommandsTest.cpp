@@ -81,6 +81,7 @@ TEST(Commands, AreDoneByTheFirstOnTheRoadThatListsThem) {
     SoundWindow window;
     window.open();
     auto &application = *static_cast<TestApplication *>(qApp);
+    application.done.clear();
 
     EXPECT_EQ(perform({.command = "zoomIn:"}), CommandState::Enabled);
     EXPECT_EQ(perform({.command = "cut:"}), CommandState::Enabled);

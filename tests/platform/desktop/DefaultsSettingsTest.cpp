@@ -8,6 +8,7 @@
 using namespace platform;
 
 TEST(DefaultsSettings, ShowChangesFromElsewhereAndStoreThoseOfTheUser) {
+    UserDefaults::standard().registerDefaults({{"QMSmartEdit", false}});
     QWidget form;
     auto *box = new QCheckBox(&form);
     box->setProperty("settingsKey", "QMSmartEdit");

@@ -49,10 +49,12 @@ TEST(Session, ABusThatNeverAnswersHoldsNobodyUp) {
     const OpenFile bus(socket(AF_UNIX, SOCK_STREAM, 0));
     ASSERT_EQ(bind(bus, reinterpret_cast<sockaddr *>(&address), sizeof address), 0);
     ASSERT_EQ(listen(bus, 5), 0);
+    const QByteArray usual = qgetenv("DBUS_SESSION_BUS_ADDRESS");
     qputenv("DBUS_SESSION_BUS_ADDRESS", "unix:path=" + path);
 
     QProcess program;
     usesTheBus.start(program);
+    qputenv("DBUS_SESSION_BUS_ADDRESS", usual);
     EXPECT_TRUE(program.waitForFinished(10'000));
     program.kill();
 }

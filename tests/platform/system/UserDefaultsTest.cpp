@@ -24,6 +24,13 @@ QVariantMap inFile() {
     return readPropertyList(readFile(pathOfFile()).value_or("")).value_or(QVariant()).toMap();
 }
 
+/// Returns settings that hold nothing from a test before.
+UserDefaults cleared() {
+    UserDefaults defaults(Domain);
+    EXPECT_TRUE(defaults.clear());
+    return defaults;
+}
+
 const OtherProgram setsAndEnds("set and end", [] { UserDefaults(Domain).setValue("other", 1); });
 
 const OtherProgram setsAndGoesOn("set and go on", [] {
@@ -96,7 +103,7 @@ TEST(UserDefaults, TakesWhatOtherProgramsStoreLoosely) {
 }
 
 TEST(UserDefaults, OtherProgramsFindTheTypes) {
-    UserDefaults defaults(Domain);
+    UserDefaults defaults = cleared();
     defaults.setValue("QMInputMap:\nusb/1 – ü\x01", QVariantMap{{"list", QVariantList{1, 0.5f, false}}});
     defaults.setValue("date", QDateTime::fromSecsSinceEpoch(1'000'000'000));
     defaults.setValue("data", QByteArray("\0\xff", 2));
@@ -110,7 +117,7 @@ TEST(UserDefaults, OtherProgramsFindTheTypes) {
 }
 
 TEST(UserDefaults, ADamagedFileIsKeptAndWhatIsKnownIsWrittenAnew) {
-    UserDefaults defaults(Domain);
+    UserDefaults defaults = cleared();
     defaults.setValue("known", 1);
     ASSERT_TRUE(defaults.synchronize());
     ASSERT_TRUE(writeFile(pathOfFile(), "damaged"));
@@ -126,8 +133,7 @@ TEST(UserDefaults, ADamagedFileIsKeptAndWhatIsKnownIsWrittenAnew) {
 }
 
 TEST(UserDefaults, WhatCannotBeWrittenIsToldAndKept) {
-    UserDefaults defaults(Domain);
-    ASSERT_TRUE(defaults.clear());
+    UserDefaults defaults = cleared();
     ASSERT_TRUE(QDir(settingsFolder()).mkpath(pathOfFile()));
     defaults.setValue("key", 1);
     EXPECT_FALSE(defaults.synchronize());
@@ -139,7 +145,7 @@ TEST(UserDefaults, WhatCannotBeWrittenIsToldAndKept) {
 }
 
 TEST(UserDefaults, ADomainCanBeCleared) {
-    UserDefaults defaults(Domain);
+    UserDefaults defaults = cleared();
     defaults.registerDefaults({{"key", 1}});
     defaults.setValue("key", 2);
     ASSERT_TRUE(defaults.synchronize());
@@ -153,7 +159,7 @@ TEST(UserDefaults, ADomainCanBeCleared) {
 }
 
 TEST(UserDefaults, ObserversHearOfEveryChangeWhereverItComesFrom) {
-    UserDefaults defaults(Domain);
+    UserDefaults defaults = cleared();
     const auto listener = std::make_shared<Listener>();
     for (const char *key : {"mine", "other"})
         defaults.observe(listener, key, &Listener::hear);
@@ -182,7 +188,7 @@ TEST(UserDefaults, WhatWasSetIsSoonSafeFromACrash) {
 }
 
 TEST(UserDefaults, ProgramsThatWriteAtOnceKeepEachOthersKeysEvenWhenOneIsKilled) {
-    UserDefaults defaults(Domain);
+    UserDefaults defaults = cleared();
     for (int round = 1; round <= 15; ++round) {
         QProcess other;
         setsWithoutEnd.start(other);
