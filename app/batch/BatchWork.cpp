@@ -2,6 +2,7 @@
 
 #include "app/document/Changes.h"
 #include "app/document/SoundContents.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
@@ -131,7 +132,7 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     const bool isOriginal = areSame(original, sound->tracks);
     if (canCopy && !notCopied && isWhole && isOriginal &&
         file.format->encodingFor(sound->metadata, quality) == encoding) {
-        sound->metadata["QMOriginalSampleRate"] = quality.rate(); // by which markers are counted
+        sound->metadata[key::MarkerRate] = quality.rate(); // by which markers are counted
         Result<> copied = copyWithTags(job, sound->metadata, steps);
         if (copied || copied.error().isCancelled())
             return copied;

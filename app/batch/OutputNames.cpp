@@ -1,6 +1,7 @@
 #include "app/batch/OutputNames.h"
 
 #include "app/batch/QMBatchProcessor.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "platform/system/Files.h"
 
@@ -12,9 +13,9 @@
 static constexpr int MostNameBytes = 240; ///< leaves room for "-2"
 
 QString NameSource::expanded(const QString &pattern) const {
-    static const QHash<QString, QString> keys = {{"%title", "QMTitle"},   {"%track", "QMTrack"},
-                                                 {"%artist", "QMArtist"}, {"%album", "QMAlbum"},
-                                                 {"%year", "QMYear"},     {"%comments", "QMComment"}};
+    static const QHash<QString, QString> keys = {{"%title", key::Title},   {"%track", key::Track},
+                                                 {"%artist", key::Artist}, {"%album", key::Album},
+                                                 {"%year", key::Year},     {"%comments", key::Comment}};
     static const QRegularExpression token("%(name|title|track|artist|album|year|comments)|\\\\([1-9])");
     QString result;
     qsizetype end = 0;
@@ -68,7 +69,7 @@ QVariantMap outputMetadata(const QMBatchProcessor &processor, const NameSource &
             result[tag.key()] = value;
     }
     if (processor.removeArtwork)
-        for (const char *key : {"QMArtwork", "QMQuickTimeMovie"})
+        for (const char *key : {key::Artwork, key::Film})
             result.remove(key);
     return result;
 }

@@ -2,6 +2,7 @@
 
 #include "framework/effects/QMBatchActionManager.h"
 #include "framework/formats/ArchivedImage.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/services/QMErrorPresenter.h"
@@ -83,7 +84,7 @@ void QMBatchProcessor::encode(platform::ArchiveEncoder &encoder) const {
 
 QMBatchProcessor::QMBatchProcessor(const platform::ArchiveDecoder &decoder) :
     metadata(decoder.value("QMMetadata").toMap()) {
-    metadata.remove("QMQuickTimeMovie"); // only valid in a film, which contains the picture
+    metadata.remove(key::Film); // only valid in a film, which contains the picture
     for (const QVariant &value : decoder.value("QMActionsArray").toList())
         actions.push_back(platform::archivedObject<QMBatchAction>(value));
     for (auto text = texts.begin(); text != texts.end(); ++text)

@@ -1,6 +1,8 @@
 #include "app/batch/SelectionActions.h"
 
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/formats/MetadataKeys.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/model/MarkerCuts.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
@@ -11,14 +13,13 @@ using platform::Result;
 
 /// Removes ranges of the timeline from the markers. The last range has to come first.
 static void cutFromMarkers(QMBatchSound &sound, const std::vector<QMSoundSelection> &ranges) {
-    const auto before = platform::archivedObject<QMMarkerList>(sound.metadata["QMMarkerList"]);
-    if (!before)
+    if (!sound.metadata.contains(key::Markers))
         return;
-    const auto markers = std::make_shared<QMMarkerList>(before->markers());
+    const auto markers = std::make_shared<QMMarkerList>(markersIn(sound.metadata));
     const auto leader = markerTrack(sound.tracks);
     for (const QMSoundSelection &range : ranges)
         cutMarkers(*markers, range, leader->offset() + leader->sound()->length());
-    sound.metadata["QMMarkerList"] = platform::archivedValue(markers);
+    setMarkers(sound.metadata, markers->markers());
 }
 
 /// Returns the selection on the timeline, in the track that the markers follow.

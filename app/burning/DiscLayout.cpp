@@ -1,5 +1,6 @@
 #include "app/burning/DiscLayout.h"
 
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/system/UserDefaults.h"
@@ -76,9 +77,8 @@ private:
 } // namespace
 
 DiscLayout DiscLayout::of(const SoundContents &contents, const QVariantMap &settings) {
-    const auto markers = platform::archivedObject<QMMarkerList>(contents.metadata["QMMarkerList"]);
     const QMTrack &track = *contents.tracks.front();
-    return {settings, markers->markers(), track.sound()->quality().rate(),
+    return {settings, markersIn(contents.metadata), track.sound()->quality().rate(),
             track.offset() + track.sound()->length()};
 }
 

@@ -3,6 +3,7 @@
 #include "app/burning/DiscCheck.h"
 #include "app/burning/DiscSource.h"
 #include "app/burning/QMBurningController.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatWriter.h"
@@ -41,7 +42,7 @@ Result<> QMBurningCommands::writeLayout(const SoundContents &contents, const QVa
     const QString soundFile = path + ".wav";
     const auto wave = QMSoundFormatManager::sharedInstance().formatForName("WAVE");
     if (Result<> written = wave->writer()->writeSource(std::make_shared<DiscSource>(layout.tracks, input),
-                                                       soundFile, {{"QMBitdepth", 16}}, task);
+                                                       soundFile, {{key::BitDepth, 16}}, task);
         !written)
         return written;
     return platform::writeFile(path, layout.contents(soundFile));

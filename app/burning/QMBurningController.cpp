@@ -1,6 +1,7 @@
 #include "app/burning/QMBurningController.h"
 
 #include "app/markers/MarkerEditing.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
@@ -18,11 +19,11 @@ QVariantMap QMBurningController::settingsFor(const QMSoundDocument &document) {
                             {"marker", 0},        {"hasmcn", false}, {"hascdtext", false}};
     settings.insert(platform::UserDefaults::standard().value(Settings).toMap());
     const QVariantMap &metadata = document.metadata();
-    const QString album = metadata["QMAlbum"].toString(), title = metadata["QMTitle"].toString();
+    const QString album = metadata[key::Album].toString(), title = metadata[key::Title].toString();
     settings["title"] = !album.isEmpty()   ? album
                         : !title.isEmpty() ? title
                                            : QFileInfo(document.displayName()).completeBaseName();
-    if (const QString artist = metadata["QMArtist"].toString(); !artist.isEmpty())
+    if (const QString artist = metadata[key::Artist].toString(); !artist.isEmpty())
         settings["performer"] = artist;
     return settings;
 }

@@ -3,6 +3,8 @@
 #include "app/document/QMReadingQueue.h"
 #include "app/document/QMSoundDocument.h"
 #include "app/shell/Documents.h"
+#include "framework/formats/MetadataKeys.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
@@ -59,12 +61,12 @@ void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
     keepSamplesOf(tracks);
     _undoManager->setEnabled(false);
     _metadata = metadata;
-    if (const auto markers = platform::archivedObject<QMMarkerList>(_metadata.take("QMMarkerList")))
-        _markers->replaceMarkersWith(markers->markers());
+    _markers->replaceMarkersWith(markersIn(_metadata));
+    _metadata.remove(key::Markers);
     for (const auto &track : tracks)
         addTrack(track);
-    if (!_metadata.contains("QMBitdepth"))
-        _metadata["QMBitdepth"] = bytes() * 8;
+    if (!_metadata.contains(key::BitDepth))
+        _metadata[key::BitDepth] = bytes() * 8;
     _firstMetadata = _metadata;
     _undoManager->setEnabled(true);
     _undoManager->clear();
@@ -86,7 +88,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::newDocument(const QMSoundQuali
     const auto document = make();
     document->_createdEmpty = true;
     document->begin({QMTrack::trackForSound(QMSound::soundWithQuality(floats))},
-                    {{"QMBitdepth", quality.bytes() * 8}});
+                    {{key::BitDepth, quality.bytes() * 8}});
     return document;
 }
 
@@ -98,7 +100,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::documentFromTracks(const Track
     document->setName(name);
     QVariantMap all = metadata;
     if (!markers.empty())
-        all["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+        setMarkers(all, markers);
     document->begin(tracks, all);
     document->noteChange();
     return document;
@@ -107,7 +109,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::documentFromTracks(const Track
 std::shared_ptr<QMSoundDocument> QMSoundDocument::documentFromSound(const std::shared_ptr<QMSound> &sound,
                                                                     const QString &name, int bits) {
     const int shown = bits ? bits : sound->quality().bytes() * 8;
-    return documentFromTracks({QMTrack::trackForSound(sound)}, name, {{"QMBitdepth", shown}});
+    return documentFromTracks({QMTrack::trackForSound(sound)}, name, {{key::BitDepth, shown}});
 }
 
 void QMSoundDocument::documentFromSource(const std::shared_ptr<QMAudioSource> &source,
@@ -189,7 +191,7 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openCopy(const QString &path) 
 }
 
 void QMSoundDocument::finishReading(const QString &path, const Tracks &tracks, QVariantMap metadata) {
-    metadata["QMFilesize"] = QFileInfo(path).size();
+    metadata[key::FileSize] = QFileInfo(path).size();
     const bool belongsToFile = _format->properties().canWrite && !_isCopy;
     if (!belongsToFile) {
         _format = nullptr;

@@ -3,6 +3,7 @@
 #include "app/document/QMPasteOver.h"
 #include "app/document/TrackEdits.h"
 #include "framework/base/QMPasteboard.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
@@ -94,7 +95,7 @@ static std::shared_ptr<QMTrack> trackOf(const QMTrackPiece &piece) {
 }
 
 void QMClipboardCommands::openAsDocument(const QMTrackPiece &piece) const {
-    QMSoundDocument::documentFromTracks({trackOf(piece)}, {}, {{"QMBitdepth", _document.bits()}},
+    QMSoundDocument::documentFromTracks({trackOf(piece)}, {}, {{key::BitDepth, _document.bits()}},
                                         piece.markers);
 }
 

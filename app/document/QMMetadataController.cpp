@@ -4,6 +4,8 @@
 #include "app/document/Changes.h"
 #include "app/document/QMSoundDocument.h"
 #include "framework/controls/QMSoundUnitManager.h"
+#include "framework/formats/Artwork.h"
+#include "framework/formats/MetadataKeys.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QComboBox>
@@ -28,15 +30,15 @@ QMMetadataController::QMMetadataController(const QMSoundDocument &document) :
     side->addSpacing(side->spacing());
     showFacts(document);
     side->addStretch();
-    _artwork->setArtwork(_before["QMArtwork"].value<QImage>());
+    _artwork->setArtwork(artworkIn(_before));
     _settings.setValues(_before);
     bindTo(&_settings);
 }
 
 /// Shows the facts about the file, which can't be changed.
 void QMMetadataController::showFacts(const QMSoundDocument &document) {
-    const qint64 size = _before["QMFilesize"].toLongLong();
-    const int bitRate = _before["QMBitrate"].toInt(); // some formats store it as text
+    const qint64 size = _before[key::FileSize].toLongLong();
+    const int bitRate = _before[key::BitRate].toInt(); // some formats store it as text
     const QString length =
         QMSoundUnitManager::stringForLength(document.length(), document.rate(), double(document.beats()));
     const std::pair<QString, QString> facts[] = {
@@ -44,7 +46,7 @@ void QMMetadataController::showFacts(const QMSoundDocument &document) {
         {tr("Size:"), size > 0 ? locale().formattedDataSize(size) : QString()},
         {tr("Length:"), length},
         {tr("Quality:"), document.qualityText()},
-        {tr("Codec:"), _before["QMCodec"].toString()},
+        {tr("Codec:"), _before[key::Codec].toString()},
         {tr("Bit rate:"), bitRate > 0 ? tr("%1 kbit/s").arg(bitRate) : QString()}};
     auto *rows = new QFormLayout;
     form()->findChild<QVBoxLayout *>("side")->addLayout(rows);
@@ -67,15 +69,15 @@ QVariantMap QMMetadataController::changes() const {
         QString text = tag->toString();
         if (text == _before[tag.key()].toString())
             continue;
-        if (tag.key() == "QMTrack")
+        if (tag.key() == key::Track)
             text.remove(' ');
         changes[tag.key()] = text.isEmpty() ? QVariant() : text;
-        if (tag.key() == "QMBeats" && !text.isEmpty())
-            changes["QMBeats"] = text.replace(',', '.').toFloat();
+        if (tag.key() == key::Beats && !text.isEmpty())
+            changes[key::Beats] = text.replace(',', '.').toFloat();
     }
     const QImage artwork = _artwork->artwork();
-    if (artwork != _before["QMArtwork"].value<QImage>())
-        changes["QMArtwork"] = artwork.isNull() ? QVariant() : artwork;
+    if (artwork != artworkIn(_before))
+        changes[key::Artwork] = artwork.isNull() ? QVariant() : artwork;
     return changes;
 }
 

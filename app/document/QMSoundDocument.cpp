@@ -4,6 +4,7 @@
 #include "app/document/QMDocumentPlayback.h"
 #include "app/shell/Documents.h"
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/SamplerLoops.h"
 #include "framework/model/QMSound.h"
@@ -283,7 +284,7 @@ void QMSoundDocument::followSwap(const Notice &notice) {
         edit.moveMarkers(*_markers, _tracks.size() > 1);
     for (const QMTrackSwap &swap : edit.swaps) {
         if (swap.range.start() == 0 && !swap.wasEmpty && !swap.sameSound &&
-            _metadata.contains("QMTimeReference"))
+            _metadata.contains(key::TimeReference))
             moveTimeReference(double(swap.range.length() - swap.newLength) / rate());
         if (QVariantMap moved = _metadata; moveLoops(moved, swap.range, swap.newLength, rate()))
             setFacts(moved);
@@ -299,7 +300,7 @@ void QMSoundDocument::setFacts(const QVariantMap &metadata) {
 
 /// Moves the time at which the sound began, in seconds after midnight.
 void QMSoundDocument::moveTimeReference(double seconds) {
-    _metadata["QMTimeReference"] = _metadata["QMTimeReference"].toDouble() + seconds;
+    _metadata[key::TimeReference] = _metadata[key::TimeReference].toDouble() + seconds;
     _undoManager->addForMetadata([this, seconds] { moveTimeReference(-seconds); });
 }
 
@@ -335,13 +336,13 @@ int QMSoundDocument::bytes() const {
     return _tracks.empty() ? 2 : _tracks.back()->sound()->quality().bytes();
 }
 
-int QMSoundDocument::bits() const { return _metadata.value("QMBitdepth", bytes() * 8).toInt(); }
+int QMSoundDocument::bits() const { return _metadata.value(key::BitDepth, bytes() * 8).toInt(); }
 
 void QMSoundDocument::setBits(int bits) {
     if (bits == this->bits())
         return;
     registerUndo(tr("Change Characteristics"), [this, before = this->bits()] { setBits(before); });
-    _metadata["QMBitdepth"] = bits;
+    _metadata[key::BitDepth] = bits;
     announceChange();
 }
 
@@ -355,16 +356,16 @@ QString QMSoundDocument::qualityText() const {
 }
 
 float QMSoundDocument::beats() const {
-    const QVariant beats = _metadata.value("QMBeats");
+    const QVariant beats = _metadata.value(key::Beats);
     return beats.isValid() ? beats.toFloat() : float(UserDefaults::standard().number("QMDefaultRythm"));
 }
 
 void QMSoundDocument::setBeats(float beats) {
     if (beats == this->beats())
         return;
-    _metadata["QMBeats"] = beats;
+    _metadata[key::Beats] = beats;
     for (const auto &track : _tracks)
-        track->metadata()->setValue("QMBeats", beats);
+        track->metadata()->setValue(key::Beats, beats);
     ++_tempoChanges;
     noteChange();
     announceChange();

@@ -2,6 +2,8 @@
 
 #include "app/document/QMSoundQualityController.h"
 #include "app/document/TrackEdits.h"
+#include "framework/formats/MetadataKeys.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -54,9 +56,8 @@ Result<QMBatchSound> QMQualityAction::perform(QMBatchSound sound, QMProcessing &
     if (!tracks)
         return tracks.error();
     sound.tracks = *tracks;
-    sound.metadata["QMBitdepth"] = change.depth;
-    if (const auto list = platform::archivedObject<QMMarkerList>(sound.metadata["QMMarkerList"]))
-        sound.metadata["QMMarkerList"] = platform::archivedValue(
-            std::make_shared<QMMarkerList>(QMMarkerList::scaledMarkers(list->markers(), growth)));
+    sound.metadata[key::BitDepth] = change.depth;
+    if (sound.metadata.contains(key::Markers))
+        setMarkers(sound.metadata, QMMarkerList::scaledMarkers(markersIn(sound.metadata), growth));
     return sound;
 }

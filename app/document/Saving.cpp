@@ -5,6 +5,8 @@
 #include "app/document/QMSoundSaveController.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataKeys.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -60,9 +62,9 @@ QMSoundDocument::ContentNumber QMSoundDocument::contentNumber() const {
 
 QVariantMap QMSoundDocument::metadataWithMarkers() const {
     QVariantMap metadata = _metadata;
-    metadata.remove("QMFilesize");             // the size of the old file
-    metadata["QMOriginalSampleRate"] = rate(); // the unit in which markers are counted
-    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(_markers->markers()));
+    metadata.remove(key::FileSize);     // the size of the old file
+    metadata[key::MarkerRate] = rate(); // the unit in which markers are counted
+    setMarkers(metadata, _markers->markers());
     return metadata;
 }
 
@@ -114,7 +116,7 @@ void QMSoundDocument::askWhereToSave(SaveKind kind, const std::shared_ptr<const 
     panel->setAttribute(Qt::WA_DeleteOnClose);
     panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
     panel->setDirectory(path().isEmpty() ? recentFolder() : QFileInfo(path()).path());
-    const QString title = path().isEmpty() ? _metadata["QMTitle"].toString() : QString();
+    const QString title = path().isEmpty() ? _metadata[key::Title].toString() : QString();
     panel->setName(title.isEmpty() ? displayName() : platform::fileNameFor(title, panel->directory().path()));
 
     const auto self = std::static_pointer_cast<QMSoundDocument>(shared_from_this());
@@ -261,15 +263,15 @@ static void notePartsOfNewFile(QVariantMap &metadata, const QMSoundFormat &forma
 void QMSoundDocument::takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk) {
     QVariantMap metadata = choice.format->metadataFrom(_onDisk.format, _metadata);
     if (choice.format != _onDisk.format)
-        for (const char *fact : {"QMCodec", "QMBitrate"}) // describe the old file
+        for (const char *fact : {key::Codec, key::BitRate}) // describe the old file
             metadata.remove(fact);
     if (choice.format != _onDisk.format || onDisk.contentNumber != _onDisk.contentNumber) {
         metadata.remove(QMSoundFormat::MoreThanStereo);
         notePartsOfNewFile(metadata, *choice.format, onDisk.contentNumber == _originalContent);
     }
-    if (choice.format->properties().keepsMovies && metadata.contains("QMQuickTimeMovie"))
-        metadata["QMQuickTimeMovie"] = path; // this file has the film's picture now
-    metadata["QMFilesize"] = onDisk.file.size;
+    if (choice.format->properties().keepsMovies && metadata.contains(key::Film))
+        metadata[key::Film] = path; // this file has the film's picture now
+    metadata[key::FileSize] = onDisk.file.size;
     _format = choice.format;
     _onDisk = onDisk;
     setMetadata(withChanges(metadata, choice.changes));

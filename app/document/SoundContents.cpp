@@ -2,6 +2,7 @@
 
 #include "app/document/Changes.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatWriter.h"
@@ -40,7 +41,7 @@ QMSoundQuality qualityOf(const SoundContents &contents) { return contents.tracks
 /// Returns whether the sound still belongs to the film that has its picture. Where it was saved as a file of
 /// its own since, that has no picture to lose.
 bool isOfFilm(const SoundContents &contents) {
-    return contents.file.isSameFile(FileState::of(contents.metadata["QMQuickTimeMovie"].toString()));
+    return contents.file.isSameFile(FileState::of(contents.metadata[key::Film].toString()));
 }
 
 /// The file that is going to be written.
@@ -51,7 +52,7 @@ struct NewFile {
     NewFile(const SoundContents &contents, const SaveChoice &choice) :
         metadata(metadataFor(contents, choice)) {
         if (!choice.format->properties().keepsMovies && !isOfFilm(contents))
-            metadata.remove("QMQuickTimeMovie");
+            metadata.remove(key::Film);
         if (!contents.tracks.empty())
             encoding = choice.format->encodingFor(metadata, qualityOf(contents));
     }
@@ -102,11 +103,11 @@ QStringList soundLost(const SoundContents &contents, const SaveChoice &choice, c
     if (changesRate && !(replaces && now.rate == contents.encoding.rate))
         losses += Texts::tr("The sample rate will be %L1 Hz.").arg(now.rate);
     const bool isTold = hasPart(contents.metadata, FilePart::FineSamples);
-    const int bits = isTold ? 0 : contents.metadata["QMBitdepth"].toInt();
+    const int bits = isTold ? 0 : contents.metadata[key::BitDepth].toInt();
     if (replaces)
         losses += qualityLost(contents.encoding, now, bits);
     else if (contents.encoding.isLossless && now.isLossless &&
-             !choice.changes.contains("QMBitdepth")) // which would be the user's choice
+             !choice.changes.contains(key::BitDepth)) // which would be the user's choice
         losses += qualityLost({.bits = bits}, now, bits);
     return losses;
 }
@@ -128,8 +129,7 @@ bool staysWholeWrittenAnew(const SoundContents &contents, const SaveChoice &choi
         return true;
     const NewFile file(contents, choice);
     return file.encoding.isLossless && partsLost(file.metadata).isEmpty() &&
-           !file.metadata.contains("QMQuickTimeMovie") &&
-           !file.metadata[QMSoundFormat::MoreThanStereo].toBool();
+           !file.metadata.contains(key::Film) && !file.metadata[QMSoundFormat::MoreThanStereo].toBool();
 }
 
 double cutOff(float peak, const SoundEncoding &origin) {

@@ -4,6 +4,7 @@
 #include "app/effects/QMTimePitchEffect.h"
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/effects/ApplyToTrack.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
@@ -39,7 +40,7 @@ int64_t QMSoundTouchController::length() const {
     return track() ? rangeForEffect(*track(), track()->sound()->selection()).length() : 0;
 }
 
-double QMSoundTouchController::tempo() const { return track()->metadata()->value("QMBeats").toDouble(); }
+double QMSoundTouchController::tempo() const { return track()->metadata()->value(key::Beats).toDouble(); }
 
 QString QMSoundTouchController::resLength() const {
     const double speed = settings()["speed"].toDouble() / 100;

@@ -4,6 +4,8 @@
 #include "app/exports/SegmentFiles.h"
 #include "app/exports/SplitPanel.h"
 #include "app/shell/RecentFiles.h"
+#include "framework/formats/MetadataKeys.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
@@ -132,10 +134,9 @@ void QMExportCommands::split(const QString &folder, const SaveChoice &choice) {
     task->startTaskWithName(tr("Save sound segments"));
     const bool numbered = UserDefaults::standard().boolean("QMNameTracks");
     _document.exportCopy(task, [=, this, splitting = Splitting::chosen()](const SoundContents &contents) {
-        const auto markers = platform::archivedObject<QMMarkerList>(contents.metadata["QMMarkerList"]);
-        return writeSegments(contents,
-                             splitting.segmentsOf(markers->markers(), timelineLength(contents.tracks)),
-                             folder, choice, numbered, *task, mayCutOff());
+        return writeSegments(
+            contents, splitting.segmentsOf(markersIn(contents.metadata), timelineLength(contents.tracks)),
+            folder, choice, numbered, *task, mayCutOff());
     });
 }
 
@@ -186,9 +187,9 @@ void QMExportCommands::exportToLibrary() {
     QVariantMap metadata = before;
     if (!format->settingsForMetadata(metadata, contents.tracks.front()->sound()->quality()))
         return;
-    if (metadata["QMTitle"].toString().isEmpty())
-        metadata["QMTitle"] = nameOf(_document);
-    const QString title = metadata["QMTitle"].toString();
+    if (metadata[key::Title].toString().isEmpty())
+        metadata[key::Title] = nameOf(_document);
+    const QString title = metadata[key::Title].toString();
     const SaveChoice choice = {format, changesBetween(before, metadata)};
     const auto task = QMTaskController::taskWithName(tr("Add to Music Library"));
     _document.exportCopy(task, [=, this](const SoundContents &copy) {

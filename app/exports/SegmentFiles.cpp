@@ -1,6 +1,7 @@
 #include "app/exports/SegmentFiles.h"
 
 #include "app/document/TrackEdits.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/QMTrack.h"
@@ -57,11 +58,11 @@ private:
         const QString name = _names[qsizetype(index)];
         SoundContents contents = contentsOf(_segments[index], _document);
         if (_numbered) {
-            contents.metadata["QMTrack"] = QString("%1/%2").arg(index + 1).arg(_segments.size());
+            contents.metadata[key::Track] = QString("%1/%2").arg(index + 1).arg(_segments.size());
             removeOwnTexts(contents.metadata, {"TRACKTOTAL", "TOTALTRACKS"});
             // The title can have letters that file names can't.
             const QString title = _segments[index].name.trimmed();
-            contents.metadata["QMTitle"] = title.isEmpty() ? QFileInfo(name).completeBaseName() : title;
+            contents.metadata[key::Title] = title.isEmpty() ? QFileInfo(name).completeBaseName() : title;
         }
         const Result<> written =
             writeContents(contents, _folder.filePath(name), _choice, task, [&](double decibels) {

@@ -1,6 +1,8 @@
 #include "app/exports/Segments.h"
 
 #include "app/document/QMTrackProxy.h"
+#include "framework/formats/MetadataKeys.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/SamplerLoops.h"
 #include "framework/model/QMSound.h"
@@ -94,15 +96,14 @@ static void fill(QMTrack &track, int64_t length) {
 }
 
 /// Returns the markers in a segment. One at its very end belongs to the next segment.
-static Markers markersIn(const Segment &segment, const QVariant &archived) {
+static Markers markersIn(const Segment &segment, const QVariantMap &metadata) {
     Markers markers;
-    if (const auto list = platform::archivedObject<QMMarkerList>(archived))
-        for (QMMarker marker : list->markers())
-            if (marker.position >= segment.start && marker.position < segment.end) {
-                marker.length = std::min(marker.length, segment.end - marker.position);
-                marker.position -= segment.start;
-                markers.push_back(marker);
-            }
+    for (QMMarker marker : markersIn(metadata))
+        if (marker.position >= segment.start && marker.position < segment.end) {
+            marker.length = std::min(marker.length, segment.end - marker.position);
+            marker.position -= segment.start;
+            markers.push_back(marker);
+        }
     return markers;
 }
 
@@ -124,16 +125,16 @@ SoundContents contentsOf(const Segment &segment, const SoundContents &document) 
     }
     fill(*contents.tracks.front(), length);
 
-    const Markers markers = markersIn(segment, document.metadata["QMMarkerList"]);
+    const Markers markers = markersIn(segment, document.metadata);
     if (segment.start > 0 || segment.end < timelineLength(document.tracks))
         removeOwnTexts(contents.metadata, Identifiers);
-    contents.metadata.remove("QMQuickTimeMovie"); // the picture belongs to the whole film
-    contents.metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+    contents.metadata.remove(key::Film); // the picture belongs to the whole film
+    setMarkers(contents.metadata, markers);
     if (const auto recording = markers.empty() ? std::nullopt : recordingOf(markers.front()))
-        contents.metadata["QMISRC"] = *recording;      // replaces the code of the whole disc
-    if (contents.metadata.contains("QMTimeReference")) // in seconds after midnight
-        contents.metadata["QMTimeReference"] =
-            contents.metadata["QMTimeReference"].toDouble() + double(segment.start) / quality.rate();
+        contents.metadata[key::Isrc] = *recording;      // replaces the code of the whole disc
+    if (contents.metadata.contains(key::TimeReference)) // in seconds after midnight
+        contents.metadata[key::TimeReference] =
+            contents.metadata[key::TimeReference].toDouble() + double(segment.start) / quality.rate();
     moveLoops(contents.metadata, {segment.end, std::max(segment.end, timelineLength(document.tracks))}, 0,
               quality.rate());
     moveLoops(contents.metadata, {0, segment.start}, 0, quality.rate());

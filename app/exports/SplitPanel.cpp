@@ -3,6 +3,7 @@
 #include "app/exports/Segments.h"
 #include "app/markers/MarkerEditing.h"
 #include "framework/controls/QMSoundUnitManager.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/Timeline.h"
@@ -25,7 +26,7 @@ SplitPanel::SplitPanel(const SoundContents &contents, const QMMarkerList::Marker
     _markers(markers),
     _length(timelineLength(contents.tracks)),
     _rate(contents.tracks.empty() ? 0 : contents.tracks.front()->sound()->quality().rate()),
-    _tempo(contents.metadata["QMBeats"].toDouble()) {
+    _tempo(contents.metadata[key::Beats].toDouble()) {
     setWindowTitle(tr("Split According to Markers"));
     setLabelText(FileName, tr("Split &to:"));
     setLabelText(Accept, tr("&Split"));

@@ -3,6 +3,8 @@
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/MarkerColors.h"
+#include "framework/formats/MetadataKeys.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/FourChars.h"
 
@@ -22,10 +24,10 @@ constexpr quint32 Signature = fourChars("VLII");
 constexpr struct {
     quint32 chunk;
     const char *key;
-} Texts[] = {{fourChars("NAME"), "QMTitle"},
-             {fourChars("AUTH"), "QMArtist"},
-             {fourChars("(c) "), "QMCopyright"},
-             {fourChars("ANNO"), "QMComment"}};
+} Texts[] = {{fourChars("NAME"), key::Title},
+             {fourChars("AUTH"), key::Artist},
+             {fourChars("(c) "), key::Copyright},
+             {fourChars("ANNO"), key::Comment}};
 
 /// Returns the metadata's key for a chunk with text, or null for other chunks.
 const char *keyOf(quint32 id) {
@@ -188,10 +190,10 @@ void readAiffTags(CFile &file, QVariantMap &metadata) {
     if (file.OpenFirstChunk(fourChars("ID3 "), &size))
         metadata.insert(QMid3Converter().tagsFromData(contentsOf(file, size)));
     const QMMarkerList::Markers markers = readMarkerChunks(file, CStream::PascalString);
-    if (markers.empty() && metadata.contains("QMMarkerList"))
+    if (markers.empty() && metadata.contains(key::Markers))
         return;
-    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
-    metadata.remove("QMOriginalSampleRate"); // that is the unit of the tag's markers
+    setMarkers(metadata, markers);
+    metadata.remove(key::MarkerRate); // that is the unit of the tag's markers
 }
 
 void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers, const QVariantMap &metadata) {

@@ -51,7 +51,7 @@ quint32 numberOf(const StreamDescription &format) {
     return encoding == std::end(Encodings) ? 0 : encoding->number;
 }
 
-/// Returns the name of a tag in the file: "title" for "QMTitle".
+/// Returns the name of a tag in the file: "title" for key::Title.
 QString nameOf(const QString &key) { return key.mid(2).toLower(); }
 
 constexpr char Kept[] = "QMAuLines";

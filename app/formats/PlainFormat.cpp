@@ -6,6 +6,7 @@
 #include "app/formats/QMRingBufferWriter.h"
 #include "app/formats/SampleDecoder.h"
 #include "app/formats/WaveTags.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/formats/Speakers.h"
@@ -68,7 +69,7 @@ QVariantMap PlainFormat::settingsFromMetadata(const QVariantMap &metadata) const
         {"saveMetadata", metadata.value("QMSaveMetadata", true).toBool()},
         {"resample", metadata["QMResample"].toBool()},
         {"dither", !platform::UserDefaults::standard().boolean("QMNoDither")},
-        {"bitdepth", std::clamp((metadata.value("QMBitdepth", 16).toInt() + 7) / 8 * 8, 8, 32)},
+        {"bitdepth", std::clamp((metadata.value(key::BitDepth, 16).toInt() + 7) / 8 * 8, 8, 32)},
         {"resampleRate", metadata.value("QMResampleRate", 44100.0).toDouble()},
     };
     // The codec may be that of a file in another format, from which the sound came.
@@ -82,8 +83,8 @@ std::vector<uint32_t> PlainFormat::codecs() const { return {SampleDecoder::ALaw,
 
 void PlainFormat::putSettings(const QVariantMap &settings, QVariantMap &metadata) const {
     const std::pair<const char *, QString> keys[] = {
-        {"formatID", codecKey()},   {"saveMetadata", "QMSaveMetadata"}, {"resample", "QMResample"},
-        {"bitdepth", "QMBitdepth"}, {"resampleRate", "QMResampleRate"}, {"dither", "QMDither"}};
+        {"formatID", codecKey()},    {"saveMetadata", "QMSaveMetadata"}, {"resample", "QMResample"},
+        {"bitdepth", key::BitDepth}, {"resampleRate", "QMResampleRate"}, {"dither", "QMDither"}};
     for (const auto &[setting, key] : keys) {
         if (settings.contains(setting))
             metadata[key] = settings[setting];

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/formats/PlainFormat.h"
+#include "framework/formats/MetadataKeys.h"
 
 /// The formats AIFF and AIFC. AIFC files have the same structure, but can contain other samples than
 /// integers.
@@ -22,6 +23,6 @@ public:
     void putSettings(const QVariantMap &settings, QVariantMap &metadata) const override;
 
 protected:
-    QString codecKey() const override { return "QMCodecID"; }
+    QString codecKey() const override { return key::CodecId; }
     QString settingsName() const override { return "QMAIFFDefaultSettings"; }
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/formats/PlainFormat.h"
+#include "framework/formats/MetadataKeys.h"
 
 /// The format AU of Sun and NeXT computers: a short header with a few lines of text, followed by the samples.
 class QMAUFormat : public PlainFormat {
@@ -18,6 +19,6 @@ public:
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
 
 protected:
-    QString codecKey() const override { return "QMCodecID"; }
+    QString codecKey() const override { return key::CodecId; }
     QString settingsName() const override { return "QMAIFFDefaultSettings"; }
 };

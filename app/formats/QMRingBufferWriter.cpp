@@ -2,6 +2,7 @@
 
 #include "app/formats/PlainFormat.h"
 #include "app/formats/SampleDecoder.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
@@ -91,7 +92,7 @@ Result<> QMRingBufferWriter::openFile(const QString &path, const PlainFormat &fo
 void QMRingBufferWriter::makeTag(bool isForNewSound, double seconds, bool othersTellChapters) {
     QVariantMap metadata = _metadata;
     if (othersTellChapters && !QMid3Converter::hasFrame(_metadata, fourChars("CHAP")))
-        metadata.remove("QMMarkerList"); // otherwise, players would show the markers twice
+        metadata.remove(key::Markers); // otherwise, players would show the markers twice
     QMid3Converter converter;
     converter.setNewSound(isForNewSound);
     converter.setLength(seconds);

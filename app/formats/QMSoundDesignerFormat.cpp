@@ -5,6 +5,7 @@
 #include "app/formats/ResourceFork.h"
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "platform/base/Errors.h"
 
 using platform::fourChars;
@@ -42,7 +43,7 @@ private:
     static void readMarkers(const ResourceFork &fork, QVariantMap &metadata) {
         CIOHandle own(fork.resource(fourChars("VLII"), 128).value_or(QByteArray()));
         const QMMarkerList::Markers markers = readMarkerChunks(own, CStream::CountedString);
-        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+        setMarkers(metadata, markers);
     }
 };
 

@@ -5,6 +5,7 @@
 #include "app/formats/StoredSamples.h"
 #include "framework/formats/ArchivedImage.h"
 #include "framework/formats/KeptChunks.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -193,7 +194,7 @@ static QVariantMap readMetadata(CStream &file) {
     platform::ArchiveDecoders decoders = imageDecoders();
     decoders.insert(QMMarkerList::decoders());
     QVariantMap metadata = readArchive(file, fourChars("mdat"), decoders).toMap();
-    metadata.remove("QMQuickTimeMovie"); // only valid in a film, which contains the picture
+    metadata.remove(key::Film); // only valid in a film, which contains the picture
     keepOthers(file, "trck mdat", metadata);
     return metadata;
 }
@@ -213,7 +214,7 @@ Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString
     file.OpenChunkList();
 
     metadata = readMetadata(file);
-    metadata["QMCodec"] = QMSoundFormat::stringForFormat(StreamDescription::LinearPcm);
+    metadata[key::Codec] = QMSoundFormat::stringForFormat(StreamDescription::LinearPcm);
     std::vector<double> sizes;
     int64_t size = 0;
     for (file.RewindChunkList(); file.OpenNextChunk(fourChars("trck"), &size); file.CloseChunk())
@@ -229,8 +230,8 @@ Result<QMVelmoraReader::Tracks> QMVelmoraReader::readSoundFromFile(const QString
         file.CloseChunkList();
         tracks.push_back(*track);
         // With fewer bits, the floats don't have their full precision.
-        if (metadata.value("QMBitdepth", 32).toInt() == 32)
-            metadata["QMCodec"] = QMSoundFormat::stringForFormat(fourChars("fl32"));
+        if (metadata.value(key::BitDepth, 32).toInt() == 32)
+            metadata[key::Codec] = QMSoundFormat::stringForFormat(fourChars("fl32"));
         splitter.startNextTask();
     }
     if (const int code = file.LastError(); code > 0)

@@ -4,6 +4,7 @@
 #include "framework/base/CFile.h"
 #include "framework/formats/ArchivedImage.h"
 #include "framework/formats/KeptChunks.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"
@@ -35,7 +36,7 @@ Result<> QMVelmoraWriter::result() { return resultOf(*_file); }
 
 Result<> QMVelmoraWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
     _metadata = metadata;
-    _metadata.remove("QMQuickTimeMovie");
+    _metadata.remove(key::Film);
     const platform::FileType type = {QMVelmoraFormat::Type, fourChars("VLPR")};
     _file = std::make_unique<CFile>(CFileRec(path, type), CFile::ReadWrite);
     _file->SetChunkType(CStream::WideSizes);
@@ -82,7 +83,7 @@ bool QMVelmoraWriter::writesGaps() const {
 
 /// Returns the quality with the bytes per sample that the document shows, if the samples are floats.
 QMSoundQuality QMVelmoraWriter::asShown(QMSoundQuality quality) const {
-    if (const int bits = _metadata["QMBitdepth"].toInt(); quality.format().isFloat() && bits >= 8)
+    if (const int bits = _metadata[key::BitDepth].toInt(); quality.format().isFloat() && bits >= 8)
         quality.setBytes(std::min(quality.bytes(), (bits + 7) / 8));
     return quality;
 }

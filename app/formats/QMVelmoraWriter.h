@@ -7,7 +7,7 @@
 class CFile;
 
 /// Writes documents as described in QMVelmoraFormat. Samples never change. Tracks whose samples fit into the
-/// depth "QMBitdepth" of the metadata are stored with that, which saves space.
+/// depth key::BitDepth of the metadata are stored with that, which saves space.
 class QMVelmoraWriter : public QMSoundFormatWriter {
 public:
     QMVelmoraWriter();

@@ -6,6 +6,7 @@
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMid3Converter.h"
@@ -127,13 +128,13 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
         notePartsMissing();
     describeSamples(*description, format.bits, metadata);
     if (!description->isPcm() && description->framesPerPacket == 1)
-        metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // used by the next save
+        metadata["QMWaveCodecID"] = metadata[key::CodecId]; // used by the next save
     else if (!description->isPcm())
         notePart(metadata, FilePart::Encoding);
     if (const auto loops = find(fourChars("smpl")))
         readLoops(contentsOf(file, *loops), description->rate, metadata);
     if (const auto bext = find(fourChars("bext")))
-        metadata[TimeReferenceKey] = double(timeReference(contentsOf(file, *bext))) / description->rate;
+        metadata[key::TimeReference] = double(timeReference(contentsOf(file, *bext))) / description->rate;
     QMid3Converter::moveMarkers(metadata, description->rate);
     return Contents{{*description, data->start, data->size / description->bytesPerPacket},
                     tracksForSpeakers(format.mask, format.channels)};
@@ -152,7 +153,7 @@ QMWaveReader::readOtherwise(const QString &path, QVariantMap &metadata, QMProces
         notePartsMissing();
     notePart(metadata, FilePart::Encoding);
     if (tracks)
-        for (const char *fact : {"QMCodec", "QMBitdepth"})
+        for (const char *fact : {key::Codec, key::BitDepth})
             metadata[fact] = sound[fact];
     return tracks;
 }

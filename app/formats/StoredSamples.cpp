@@ -3,6 +3,7 @@
 #include "app/formats/FileFragment.h"
 #include "app/formats/SampleDecoder.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/PackedFragment.h"
 #include "framework/services/QMProcessing.h"
@@ -184,16 +185,16 @@ Result<QMSoundFormatReader::Tracks> readTracks(const std::shared_ptr<SourceFile>
 
 void describeSamples(const StreamDescription &format, int bits, QVariantMap &metadata) {
     if (format.framesPerPacket > 1) {
-        metadata["QMCodec"] = "ADPCM";
-        metadata["QMBitdepth"] = 16;
+        metadata[key::Codec] = "ADPCM";
+        metadata[key::BitDepth] = 16;
         if (format.formatId == SampleDecoder::AppleAdpcm)
-            metadata["QMCodecID"] = qint64(format.formatId); // used by the next save
+            metadata[key::CodecId] = qint64(format.formatId); // used by the next save
         return;
     }
     const uint32_t code = format.isFloat() ? platform::fourChars("fl32") : format.formatId;
-    metadata["QMCodec"] = QMSoundFormat::stringForFormat(code);
-    metadata["QMCodecID"] = qint64(format.formatId);
-    metadata["QMBitdepth"] = qint64(format.isPcm() ? bits : 16);
+    metadata[key::Codec] = QMSoundFormat::stringForFormat(code);
+    metadata[key::CodecId] = qint64(format.formatId);
+    metadata[key::BitDepth] = qint64(format.isPcm() ? bits : 16);
     if (bits > (format.isFloat() ? 32 : 24)) // more than the format itself implies
         notePart(metadata, FilePart::FineSamples);
 }

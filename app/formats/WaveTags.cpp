@@ -4,6 +4,8 @@
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/FileParts.h"
 #include "framework/formats/MarkerColors.h"
+#include "framework/formats/MetadataKeys.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/FourChars.h"
 
@@ -23,17 +25,17 @@ struct Key {
     const char *key;
 };
 constexpr Key InfoKeys[] = {
-    {fourChars("INAM"), "QMTitle"},       {fourChars("ISBJ"), "QMDescription"},
-    {fourChars("IART"), "QMArtist"},      {fourChars("ICMT"), "QMComment"},
-    {fourChars("ICOP"), "QMCopyright"},   {fourChars("ICRD"), "QMYear"},
-    {fourChars("ITRK"), "QMTrack"},       {fourChars("GENR"), "QMGenre"},
-    {fourChars("IALB"), "QMAlbum"},       {fourChars("ILYR"), "QMLyrics"},
-    {fourChars("AART"), "QMAlbumArtist"}, {fourChars("IURL"), "QMPodcastURL"},
-    {fourChars("ISRC"), "QMISRC"},        {fourChars("IGNR"), "QMGenre"}, // most programs look
-    {fourChars("IPRD"), "QMAlbum"},                                       // for these two
+    {fourChars("INAM"), key::Title},       {fourChars("ISBJ"), key::Description},
+    {fourChars("IART"), key::Artist},      {fourChars("ICMT"), key::Comment},
+    {fourChars("ICOP"), key::Copyright},   {fourChars("ICRD"), key::Year},
+    {fourChars("ITRK"), key::Track},       {fourChars("GENR"), key::Genre},
+    {fourChars("IALB"), key::Album},       {fourChars("ILYR"), key::Lyrics},
+    {fourChars("AART"), key::AlbumArtist}, {fourChars("IURL"), key::PodcastUrl},
+    {fourChars("ISRC"), key::Isrc},        {fourChars("IGNR"), key::Genre}, // most programs look
+    {fourChars("IPRD"), key::Album},                                        // for these two
 };
 /// Keys that only other programs write.
-constexpr Key OtherInfoKeys[] = {{fourChars("PODC"), "QMPodcastURL"}, {fourChars("IPRT"), "QMTrack"}};
+constexpr Key OtherInfoKeys[] = {{fourChars("PODC"), key::PodcastUrl}, {fourChars("IPRT"), key::Track}};
 
 const char *keyOf(quint32 id) {
     for (const auto keys : {std::span<const Key>(InfoKeys), std::span<const Key>(OtherInfoKeys)})
@@ -163,8 +165,8 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
         marker.position = position;
         markers.push_back(marker);
     }
-    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
-    metadata.remove("QMOriginalSampleRate"); // that is the unit of a tag's markers
+    setMarkers(metadata, markers);
+    metadata.remove(key::MarkerRate); // that is the unit of a tag's markers
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
+#include "framework/formats/SoundEncoding.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/playback/QMMixerSource.h"
@@ -76,7 +77,7 @@ private:
     /// Sets the quality of the result. Values that the user hasn't chosen are those of the first file.
     void begin(const Tracks &tracks, const QVariantMap &metadata) {
         const QMSoundQuality first = tracks.front()->sound()->quality();
-        const int ownBits = metadata.value("QMBitdepth", 8 * first.bytes()).toInt();
+        const int ownBits = bitDepthOf(metadata, first);
         const int channels = tracks.size() > 1 ? 2 : first.channels();
         _bits = _wanted.bits.value_or(ownBits);
         QMSoundQuality quality({{"bits", std::max(_bits, 8 * first.bytes())},

@@ -6,6 +6,7 @@
 #include "app/shell/FileCommands.h"
 #include "app/shell/QMVelmoraApplication.h"
 #include "framework/controls/Converters.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMErrorPresenter.h"
@@ -98,7 +99,7 @@ void QMJoinFilesController::addFiles() {
 static void open(const JoinedFiles &joined) {
     const auto document =
         QMSoundDocument::documentFromTracks({QMTrack::trackForSound(QMSound::soundWithData(joined.data))}, {},
-                                            {{"QMBitdepth", joined.bits}}, joined.markers);
+                                            {{key::BitDepth, joined.bits}}, joined.markers);
     if (!joined.leftOut.isEmpty())
         QMErrorPresenter::showMessage(QMJoinFilesController::tr("Some files are not in the joined sound."),
                                       joined.leftOut.join('\n'), document->window());

@@ -5,6 +5,7 @@
 #include "app/markers/MarkerEditing.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -258,12 +259,12 @@ void QMMarkerCommands::exportMarkersTo(const QString &path) const {
     const QVariantMap &metadata = _document.metadata();
     const auto &format = _document.format();
     QString title = _document.displayName();
-    for (const char *key : {"QMAlbumTitle", "QMAlbum"})
+    for (const char *key : {key::AlbumTitle, key::Album})
         if (const QString album = metadata.value(key).toString(); !album.isEmpty())
             title = album;
     const CueSheet sheet{title, _document.displayName(),
                          CueSheet::typeOfExtension(format ? format->defaultExtension() : QString()),
-                         metadata.value("QMArtist").toString()};
+                         metadata.value(key::Artist).toString()};
     const auto written =
         platform::writeFile(path, sheet.text(_document.markers()->markers(), _document.rate()));
     if (!written)

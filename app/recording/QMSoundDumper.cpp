@@ -1,9 +1,11 @@
 #include "app/recording/QMSoundDumper.h"
 
 #include "app/shell/FileState.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/formats/SoundEncoding.h"
 #include "framework/services/QMFileTaskController.h"
 #include "platform/base/Errors.h"
 #include "platform/events/CrashStack.h"
@@ -126,8 +128,7 @@ QString QMSoundDumper::nextPath() const {
 
 Result<> QMSoundDumper::beginFile(const QString &path) {
     QVariantMap metadata = _file.metadata;
-    if (!metadata.contains("QMBitdepth"))
-        metadata["QMBitdepth"] = _take->quality().bytes() * 8;
+    metadata[key::BitDepth] = bitDepthOf(metadata, _take->quality());
     _writer = _file.format->writer();
     const int channels = _take->allChannels().quality().channels();
     _hasTracks = _take->speakers() && _writer->setSpeakers(_take->speakers(), channels);

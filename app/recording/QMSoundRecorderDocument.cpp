@@ -5,6 +5,7 @@
 #include "app/recording/QMRecorderWindow.h"
 #include "app/shell/Documents.h"
 #include "app/shell/RecentFiles.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatWriter.h"
@@ -134,7 +135,7 @@ void QMSoundRecorderDocument::askForFormatSettings() {
 }
 
 QVariantMap QMSoundRecorderDocument::metadataFor(const QMSoundQuality &quality) const {
-    QVariantMap metadata = {{"QMBitdepth", quality.bytes() * 8}};
+    QVariantMap metadata = {{key::BitDepth, quality.bytes() * 8}};
     metadata.insert(_metadata);
     return metadata;
 }

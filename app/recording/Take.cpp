@@ -1,5 +1,6 @@
 #include "app/recording/Take.h"
 
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMTrack.h"
 #include "platform/audio/SampleConversion.h"
@@ -91,7 +92,7 @@ void Take::setTitle(const QString &title) {
 }
 
 QString Take::titleOfTag(const QByteArray &tag) {
-    return QMid3Converter().tagsFromData(tag)["QMTitle"].toString();
+    return QMid3Converter().tagsFromData(tag)[key::Title].toString();
 }
 
 void Take::replaceMarker(const std::optional<QMMarker> &old, const std::optional<QMMarker> &by) {
@@ -104,8 +105,7 @@ void Take::replaceMarker(const std::optional<QMMarker> &old, const std::optional
 
 /// Stores the title and the markers with the sound, for recovery after a crash.
 void Take::storeTag() {
-    const auto list = std::make_shared<QMMarkerList>(_markers);
-    _sound.setTag(QMid3Converter().dataFromTags({{"QMTitle", _title},
-                                                 {"QMMarkerList", platform::archivedValue(list)},
-                                                 {"QMOriginalSampleRate", quality().rate()}}));
+    QVariantMap tags = {{key::Title, _title}, {key::MarkerRate, quality().rate()}};
+    setMarkers(tags, _markers);
+    _sound.setTag(QMid3Converter().dataFromTags(tags));
 }

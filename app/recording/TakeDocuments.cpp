@@ -1,13 +1,15 @@
 #include "app/recording/TakeDocuments.h"
 
 #include "app/document/QMSoundDocument.h"
+#include "framework/formats/MetadataKeys.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/model/RecordedFile.h"
 #include "framework/services/QMUndoManager.h"
 #include "platform/base/KeyedArchive.h"
 
 QVariantMap tagsOf(const Take &take, QVariantMap metadata) {
-    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(take.markers()));
-    metadata["QMOriginalSampleRate"] = take.quality().rate(); // the unit in which markers are counted
+    setMarkers(metadata, take.markers());
+    metadata[key::MarkerRate] = take.quality().rate(); // the unit in which markers are counted
     return metadata;
 }
 

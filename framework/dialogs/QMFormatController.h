@@ -7,7 +7,7 @@
 #include <memory>
 
 /// The settings that a format stores in the metadata. Forms use short names for them, in any case: "bitrate"
-/// is "QMBitrate" in the metadata.
+/// is key::BitRate in the metadata.
 class QMFormatSettings : public platform::DictionarySettings {
 public:
     QVariant value(const QString &key) const override;

@@ -1,6 +1,7 @@
 #include "framework/effects/QMStandardBatchAction.h"
 
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -31,12 +32,11 @@ Result<> QMStandardBatchAction::applyTo(QMTrack &track, const QMSoundSelection &
 static auto markersFollow(QMBatchSound &sound, const std::shared_ptr<QMTrack> &leader) {
     if (leader)
         leader->setFollower([&sound](const QMTrackEdit &edit) {
-            const auto before = platform::archivedObject<QMMarkerList>(sound.metadata.value("QMMarkerList"));
-            if (!before)
+            if (!sound.metadata.contains(key::Markers))
                 return;
-            const auto markers = std::make_shared<QMMarkerList>(before->markers());
+            const auto markers = std::make_shared<QMMarkerList>(markersIn(sound.metadata));
             edit.moveMarkers(*markers, sound.tracks.size() > 1);
-            sound.metadata["QMMarkerList"] = platform::archivedValue(markers);
+            setMarkers(sound.metadata, markers->markers());
         });
     return qScopeGuard([leader] {
         if (leader)

@@ -1,5 +1,7 @@
 #include "framework/formats/Artwork.h"
 
+#include "framework/formats/MetadataKeys.h"
+
 #include <QBuffer>
 #include <QCache>
 #include <QImageReader>
@@ -23,6 +25,8 @@ void remember(const QImage &artwork, const QByteArray &file) {
 } // namespace
 
 QByteArrayList artworkKinds() { return {"jpeg", "jpg", "png", "gif", "bmp", "tif", "tiff", "webp"}; }
+
+QImage artworkIn(const QVariantMap &metadata) { return metadata[key::Artwork].value<QImage>(); }
 
 QImage artworkFromFile(const QByteArray &file) {
     QBuffer buffer;

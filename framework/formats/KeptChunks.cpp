@@ -1,6 +1,7 @@
 #include "framework/formats/KeptChunks.h"
 
 #include "framework/base/CStream.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/formats/SameSound.h"
 #include "framework/formats/SamplerLoops.h"
@@ -180,8 +181,8 @@ void updateTexts(KeptChunk &chunk, const QVariantMap &metadata) {
 
 KeptChunks keptChunksNow(const QVariantMap &metadata, double rate) {
     std::optional<quint64> start;
-    if (metadata.contains(TimeReferenceKey))
-        start = quint64(std::llround(std::max(metadata[TimeReferenceKey].toDouble(), 0.0) * rate));
+    if (metadata.contains(key::TimeReference))
+        start = quint64(std::llround(std::max(metadata[key::TimeReference].toDouble(), 0.0) * rate));
     KeptChunks chunks = keptChunks(metadata, KeptWaveChunks);
     for (KeptChunk &chunk : chunks) {
         updateTexts(chunk, metadata);

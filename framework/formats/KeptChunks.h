@@ -1,5 +1,7 @@
 #pragma once
 
+#include "framework/formats/MetadataKeys.h"
+
 #include <QByteArray>
 #include <QVariantMap>
 #include <optional>
@@ -34,9 +36,6 @@ using KeptChunks = std::vector<KeptChunk>;
 constexpr char KeptWaveChunks[] = "QMWaveChunks";
 constexpr char KeptWaveInfo[] = "QMWaveInfo"; ///< the entries of the file's list of tags
 constexpr char KeptAiffChunks[] = "QMAiffChunks";
-/// The time at which the sound begins, in seconds after midnight. Edits at the beginning of the sound change
-/// it.
-constexpr char TimeReferenceKey[] = "QMTimeReference";
 
 /// A key of the metadata: the texts that the file had in its tags when it was read.
 constexpr char TextsOfFile[] = "QMTextsOfFile";

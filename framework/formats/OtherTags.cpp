@@ -1,10 +1,12 @@
 #include "framework/formats/OtherTags.h"
 
 #include "framework/base/CIOHandle.h"
+#include "framework/formats/Artwork.h"
 #include "framework/formats/FileParts.h"
 #include "framework/formats/Id3Picture.h"
 #include "framework/formats/Id3Text.h"
 #include "framework/formats/KeptChunks.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMid3Converter.h"
@@ -125,7 +127,7 @@ void copyToFrames(QVariantMap &metadata) {
         if (there.contains(name, Qt::CaseInsensitive))
             continue;
         if (name == PictureText) {
-            if (const auto cover = metadata["QMArtwork"].value<QImage>(); !cover.isNull())
+            if (const auto cover = artworkIn(metadata); !cover.isNull())
                 // Otherwise another picture would become the cover.
                 frames.push_back(frameOf(textOf(cover), version));
             for (const QString &picture : texts)
@@ -159,7 +161,7 @@ QVariantMap withTotals(QVariantMap metadata) {
                 metadata.remove(OwnTexts + name);
         }
     };
-    add("QMTrack", {"TRACKTOTAL", "TOTALTRACKS"});
+    add(key::Track, {"TRACKTOTAL", "TOTALTRACKS"});
     for (const QString &name : texts.keys())
         if (name.compare("DISCNUMBER", Qt::CaseInsensitive) == 0)
             add(OwnTexts + name, {"DISCTOTAL", "TOTALDISCS"});

@@ -1,6 +1,7 @@
 #include "framework/formats/QMCodecFormat.h"
 
 #include "framework/dialogs/QMFormatController.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/Speakers.h"
 #include "platform/system/UserDefaults.h"
 
@@ -12,8 +13,8 @@ QVariantMap CFormatDescriptor::settingsFor(const QVariantMap &metadata, const QM
         !last.isEmpty())
         for (const QString &key : settings.keys())
             chosen[key] = last.value(key, chosen[key]);
-    if (chosen.contains("QMBitdepth")) // more bits than the sound has would be useless
-        chosen["QMBitdepth"] = std::min(chosen["QMBitdepth"].toInt(), 8 * quality.bytes());
+    if (chosen.contains(key::BitDepth)) // more bits than the sound has would be useless
+        chosen[key::BitDepth] = std::min(chosen[key::BitDepth].toInt(), 8 * quality.bytes());
     for (const QString &key : settings.keys())
         chosen[key] = metadata.value(key, chosen[key]);
     return chosen;
@@ -53,7 +54,7 @@ bool QMCodecFormat::editSettings(QVariantMap &settings) const {
 /// Leaves out the number of bits, which applies to all formats.
 QStringList QMCodecFormat::encodingKeys() const {
     QStringList keys = _descriptor.settings.keys();
-    keys.removeAll("QMBitdepth");
+    keys.removeAll(key::BitDepth);
     return keys;
 }
 
@@ -62,11 +63,11 @@ static constexpr int MostBits = 24; ///< for integers in a compressed file
 SoundEncoding QMCodecFormat::encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const {
     const QVariantMap settings = _descriptor.settingsFor(metadata, quality);
     const double highest = _descriptor.highestRate > 0 ? _descriptor.highestRate : quality.rate();
-    const bool hasBitRate = encodingKeys().contains("QMBitrate");
+    const bool hasBitRate = encodingKeys().contains(key::BitRate);
     return {.isLossless = _descriptor.isLossless,
             .rate = std::clamp(quality.rate(), _descriptor.lowestRate, highest),
-            .bits = std::min(settings["QMBitdepth"].toInt(), MostBits),
-            .bitRate = hasBitRate ? metadata["QMBitrate"].toInt() : 0};
+            .bits = std::min(settings[key::BitDepth].toInt(), MostBits),
+            .bitRate = hasBitRate ? metadata[key::BitRate].toInt() : 0};
 }
 
 QStringList QMCodecFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {

@@ -1,6 +1,8 @@
 #include "framework/formats/QMGenericReader.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/MetadataKeys.h"
+#include "framework/formats/SoundEncoding.h"
 #include "framework/formats/TrackFiller.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMProcessing.h"
@@ -17,8 +19,7 @@ QMGenericReader::readSoundFromFile(const QString &path, QVariantMap &metadata, Q
     const Result<QMSoundQuality> quality = decoder->StartReadSound(metadata);
     if (!quality)
         return quality.error();
-    if (!metadata.contains("QMBitdepth"))
-        metadata["QMBitdepth"] = 8 * quality->bytes();
+    metadata[key::BitDepth] = bitDepthOf(metadata, *quality);
 
     const std::vector<TrackChannels> layout = tracksInFile(decoder->speakers(), quality->channels());
     const std::optional<SoundPieces> pieces = layout.size() == 1 ? decoder->pieces() : std::nullopt;

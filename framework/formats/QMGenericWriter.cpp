@@ -1,5 +1,6 @@
 #include "framework/formats/QMGenericWriter.h"
 
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "platform/audio/SampleConversion.h"
 #include "platform/base/Errors.h"
@@ -29,8 +30,8 @@ Result<> QMGenericWriter::startWriteFile(const QString &path, const QVariantMap 
 Result<> QMGenericWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
     _quality = quality;
     _metadata.insert(_format.settingsFor(_metadata, quality));
-    if (_format.settings.contains("QMBitdepth") && !platform::UserDefaults::standard().boolean("QMNoDither"))
-        setDitheringLevel(_metadata["QMBitdepth"].toInt());
+    if (_format.settings.contains(key::BitDepth) && !platform::UserDefaults::standard().boolean("QMNoDither"))
+        setDitheringLevel(_metadata[key::BitDepth].toInt());
     if (_speakers)
         _encoder->setSpeakers(_speakers);
     return fileResult(_encoder->StartSaveSound(quality, _metadata));

@@ -1,6 +1,7 @@
 #include "framework/formats/QMSoundFormat.h"
 
 #include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherSounds.h"
 #include "framework/formats/OtherTags.h"
@@ -75,7 +76,7 @@ QStringList QMSoundFormat::tracksMixed(const Tracks &tracks) {
 }
 
 QStringList QMSoundFormat::movieLost(const QVariantMap &metadata) {
-    if (!metadata.contains("QMQuickTimeMovie"))
+    if (!metadata.contains(key::Film))
         return {};
     return QStringList(sentenceFor(FilePart::Picture)) + otherSoundsLost(metadata) +
            partsOfFilmLost(metadata);
@@ -110,8 +111,8 @@ QStringList QMSoundFormat::volumesLost(const Tracks &tracks) {
 }
 
 QStringList QMSoundFormat::metadataLost(const QVariantMap &metadata) {
-    const char *const tags[] = {"QMTitle",   "QMAlbum", "QMAlbumTitle", "QMArtist",
-                                "QMComment", "QMGenre", "QMYear",       "QMTrack"};
+    const char *const tags[] = {key::Title,   key::Album, key::AlbumTitle, key::Artist,
+                                key::Comment, key::Genre, key::Year,       key::Track};
     if (std::ranges::none_of(tags, [&](const char *tag) { return metadata.contains(tag); }))
         return {};
     return {tr("Title, artist and other information about the sound will be lost.")};
@@ -124,7 +125,7 @@ QStringList QMSoundFormat::markersLost(const QVariantMap &metadata) {
 }
 
 QStringList QMSoundFormat::artworkLost(const QVariantMap &metadata) {
-    if (!metadata.contains("QMArtwork"))
+    if (!metadata.contains(key::Artwork))
         return {};
     return {tr("The cover picture will be lost.")};
 }

@@ -21,8 +21,8 @@ class QMTrack;
 /// A format of sound files: its names, its abilities, its reader and its writer. Formats are registered with
 /// the QMSoundFormatManager. Thread-safe.
 ///
-/// Metadata is the information of a file about its sound, under keys that all formats share ("QMTitle",
-/// "QMArtist", …), together with the settings of the format itself.
+/// Metadata is the information of a file about its sound, under keys that all formats share (key::Title,
+/// key::Artist, …), together with the settings of the format itself.
 class QMSoundFormat {
     Q_DECLARE_TR_FUNCTIONS(QMSoundFormat)
 public:
@@ -71,7 +71,7 @@ public:
         return settingsForMetadata(metadata, QMSoundQuality::defaultQuality());
     }
 
-    /// Returns the keys of the metadata that describe how this format encodes sound, such as "QMBitrate".
+    /// Returns the keys of the metadata that describe how this format encodes sound, such as key::BitRate.
     /// Other formats ignore them.
     virtual QStringList encodingKeys() const { return {}; }
     /// Returns the keys of the metadata that this format writes in addition to the common ones (OtherTags.h).

@@ -17,7 +17,7 @@ public:
     virtual ~QMSoundFormatReader() = default;
 
     /// Returns the tracks of a file, and adds its tags to the metadata, with the markers as an archived value
-    /// under "QMMarkerList". Called on a worker thread. For a damaged file, returns an error or the part that
+    /// under key::Markers. Called on a worker thread. For a damaged file, returns an error or the part that
     /// can still be read.
     virtual platform::Result<Tracks> readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                        QMProcessing &task) = 0;

@@ -1,5 +1,6 @@
 #include "framework/formats/QMSoundFormatWriter.h"
 
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/Speakers.h"
 #include "framework/formats/TrackSource.h"
@@ -81,9 +82,8 @@ struct Snapshot {
         platform::inMain([&] {
             for (const auto &track : originals)
                 tracks.push_back(track->duplicateTrack());
-            if (const auto markers = platform::archivedObject<QMMarkerList>(tags["QMMarkerList"]))
-                metadata["QMMarkerList"] =
-                    platform::archivedValue(std::make_shared<QMMarkerList>(markers->markers()));
+            if (tags.contains(key::Markers))
+                setMarkers(metadata, markersIn(tags));
         });
     }
     Tracks tracks;

@@ -8,6 +8,7 @@
 #include "framework/formats/Id3Text.h"
 #include "framework/formats/Id3Versions.h"
 #include "framework/formats/MarkerColors.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/SameSound.h"
@@ -37,25 +38,25 @@ struct Key {
 };
 /// The keys whose values are texts, in the order in which they are written.
 constexpr Key Keys[] = {
-    {fourChars("GRP1"), "QMGrouping"},
-    {fourChars("TIT2"), "QMTitle"},
-    {fourChars("TALB"), "QMAlbum"},
-    {fourChars("TPE1"), "QMArtist"},
-    {Year, "QMYear"},
-    {fourChars("TRCK"), "QMTrack"},
-    {fourChars("TBPM"), "QMBeats"},
-    {Comment, "QMComment"},
-    {Lyrics, "QMLyrics"},
-    {Genre, "QMGenre"},
-    {fourChars("TIT3"), "QMDescription"},
-    {fourChars("TPE2"), "QMAlbumArtist"},
-    {fourChars("TCOM"), "QMComposer"},
-    {fourChars("TPE3"), "QMConductor"},
-    {fourChars("TPE4"), "QMProducer"},
-    {fourChars("TCOP"), "QMCopyright"},
-    {fourChars("TPUB"), "QMPublisher"},
-    {Url, "QMPodcastURL"},
-    {fourChars("TSRC"), "QMISRC"},
+    {fourChars("GRP1"), key::Grouping},
+    {fourChars("TIT2"), key::Title},
+    {fourChars("TALB"), key::Album},
+    {fourChars("TPE1"), key::Artist},
+    {Year, key::Year},
+    {fourChars("TRCK"), key::Track},
+    {fourChars("TBPM"), key::Beats},
+    {Comment, key::Comment},
+    {Lyrics, key::Lyrics},
+    {Genre, key::Genre},
+    {fourChars("TIT3"), key::Description},
+    {fourChars("TPE2"), key::AlbumArtist},
+    {fourChars("TCOM"), key::Composer},
+    {fourChars("TPE3"), key::Conductor},
+    {fourChars("TPE4"), key::Producer},
+    {fourChars("TCOP"), key::Copyright},
+    {fourChars("TPUB"), key::Publisher},
+    {Url, key::PodcastUrl},
+    {fourChars("TSRC"), key::Isrc},
 };
 
 /// Frames whose texts may contain several entries.
@@ -236,11 +237,11 @@ void takePrivate(Frames &frames, QVariantMap &metadata) {
         stream.CloseChunk();
     }
     if (!markers.empty())
-        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+        setMarkers(metadata, markers);
     if (stream.OpenFirstChunk(fourChars("osrt"))) {
         double rate;
         stream >> rate;
-        metadata["QMOriginalSampleRate"] = rate;
+        metadata[key::MarkerRate] = rate;
     }
 }
 
@@ -276,8 +277,8 @@ void readChapters(const Frames &frames, QVariantMap &metadata) {
     const Markers markers = markersFromChapters(frames);
     if (markers.empty())
         return;
-    metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
-    metadata["QMOriginalSampleRate"] = InMilliseconds;
+    setMarkers(metadata, markers);
+    metadata[key::MarkerRate] = InMilliseconds;
 }
 
 void readArtwork(Frames &frames, QVariantMap &metadata) {
@@ -286,7 +287,7 @@ void readArtwork(Frames &frames, QVariantMap &metadata) {
         return;
     const QImage artwork = artworkFromFile(Id3Picture::of(*frame).file);
     if (!artwork.isNull())
-        metadata["QMArtwork"] = artwork;
+        metadata[key::Artwork] = artwork;
 }
 
 void putArtwork(Frames &frames, const QImage &artwork, const QString &description) {
@@ -328,7 +329,7 @@ void putTags(Frames &frames, const QVariantMap &metadata, int version) {
             putYear(frames, metadata[key].toString(), version);
         else
             putText(frames, id, metadata[key].toString(), version);
-    putArtwork(frames, metadata["QMArtwork"].value<QImage>(), metadata["QMArtworkComment"].toString());
+    putArtwork(frames, artworkIn(metadata), metadata[key::ArtworkComment].toString());
     convertFrames(frames, version);
 }
 
@@ -415,7 +416,7 @@ void QMid3Converter::extractMetadata(QVariantMap &metadata, Cid3Header tag) {
     if (const QString encoder = textOf(frames, Encoder); !encoder.isEmpty())
         said["QMEncoder"] = encoder;
     takePrivate(frames, said);
-    if (!said.contains("QMMarkerList"))
+    if (!said.contains(key::Markers))
         readChapters(frames, said);
     said[UnknownTags] = listOf(frames);
     metadata.insert(said);
@@ -442,7 +443,7 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
     putTags(frames, metadata, _version);
 
     const Markers markers = markersIn(metadata);
-    const double rate = metadata["QMOriginalSampleRate"].toDouble();
+    const double rate = metadata[key::MarkerRate].toDouble();
     if (markers.empty() || rate >= 1) {
         Markers chapters = QMMarkerList::scaledMarkers(markers, InMilliseconds / std::max(rate, 1.0));
         for (QMMarker &chapter : chapters)
@@ -450,7 +451,7 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
         putChapters(frames, chapters, {_version, std::llround(_length * InMilliseconds), _isNewSound});
     }
     if (!markers.empty() && _keepsMarkers)
-        putPrivate(frames, markers, metadata["QMOriginalSampleRate"]);
+        putPrivate(frames, markers, metadata[key::MarkerRate]);
 
     CIOHandle stream;
     header.DumpToStream(stream);
@@ -458,12 +459,10 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
 }
 
 void QMid3Converter::moveMarkers(QVariantMap &metadata, double rate) {
-    const double original = metadata["QMOriginalSampleRate"].toDouble();
-    metadata["QMOriginalSampleRate"] = rate;
-    const auto list = platform::archivedObject<QMMarkerList>(metadata["QMMarkerList"]);
-    if (list && original >= 1 && std::abs(original - rate) >= 1e-4 * rate)
-        metadata["QMMarkerList"] = platform::archivedValue(
-            std::make_shared<QMMarkerList>(QMMarkerList::scaledMarkers(list->markers(), rate / original)));
+    const double original = metadata[key::MarkerRate].toDouble();
+    metadata[key::MarkerRate] = rate;
+    if (metadata.contains(key::Markers) && original >= 1 && std::abs(original - rate) >= 1e-4 * rate)
+        setMarkers(metadata, QMMarkerList::scaledMarkers(markersIn(metadata), rate / original));
 }
 
 int QMid3Converter::versionOf(const QVariantMap &metadata) {
@@ -509,6 +508,6 @@ QStringList QMid3Converter::textKeys() {
 }
 
 bool QMid3Converter::hasTags(const QVariantMap &metadata) {
-    return metadata.contains("QMArtwork") || !metadata[UnknownTags].toList().isEmpty() ||
+    return metadata.contains(key::Artwork) || !metadata[UnknownTags].toList().isEmpty() ||
            std::ranges::any_of(textKeys(), [&](const QString &key) { return metadata.contains(key); });
 }

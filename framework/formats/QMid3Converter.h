@@ -41,7 +41,7 @@ public:
     QByteArray dataFromTags(const QVariantMap &metadata) const;
     QVariantMap tagsFromData(const QByteArray &bytes);
     /// Adds the information of a tag to the metadata. The positions of its markers are in frames at the rate
-    /// "QMOriginalSampleRate".
+    /// key::MarkerRate.
     static void extractMetadata(QVariantMap &metadata, Cid3Header tag);
     /// Converts the positions of a tag's markers to frames at the rate of a file.
     static void moveMarkers(QVariantMap &metadata, double rate);

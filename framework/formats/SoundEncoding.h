@@ -1,5 +1,9 @@
 #pragma once
 
+#include <QVariantMap>
+
+class QMSoundQuality;
+
 /// How the sound of a file is encoded.
 struct SoundEncoding {
     bool isLossless = true;
@@ -9,3 +13,6 @@ struct SoundEncoding {
 
     bool operator==(const SoundEncoding &) const = default;
 };
+
+/// Returns the bits that a sample has by the metadata, or those of the sound where it says nothing.
+int bitDepthOf(const QVariantMap &metadata, const QMSoundQuality &quality);

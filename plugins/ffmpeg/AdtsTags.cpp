@@ -3,6 +3,7 @@
 #include "framework/base/CFile.h"
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/Id3Text.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/services/QMProcessing.h"
@@ -79,7 +80,7 @@ public:
         QMid3Converter converter;
         converter.setVersion(QMid3Converter::versionOf(metadata));
         converter.setNewSound(true);
-        converter.setLength(double(extent.frames) / metadata["QMOriginalSampleRate"].toDouble());
+        converter.setLength(double(extent.frames) / metadata[key::MarkerRate].toDouble());
         const QByteArray tag = withExtent(converter.dataFromTags(metadata), extent);
         return replaceSoundFile(path, [&](const QString &copy) {
             return copySound(path, copy, tag, [](double) { return false; });

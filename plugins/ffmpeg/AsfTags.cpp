@@ -2,6 +2,7 @@
 
 #include "framework/base/CFile.h"
 #include "framework/formats/Artwork.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormatFile.h"
@@ -34,15 +35,15 @@ constexpr char MarkerText[] = "Velmora/Markers", Length[] = "Velmora/Length";
 
 constexpr struct {
     const char *key, *property;
-} Texts[] = {{"QMTitle", "TITLE"},         {"QMArtist", "ARTIST"},
-             {"QMAlbum", "ALBUM"},         {"QMAlbumArtist", "ALBUMARTIST"},
-             {"QMComment", "COMMENT"},     {"QMComposer", "COMPOSER"},
-             {"QMCopyright", "COPYRIGHT"}, {"QMLyrics", "LYRICS"},
-             {"QMYear", "DATE"},           {"QMProducer", "PRODUCER"},
-             {"QMConductor", "CONDUCTOR"}, {"QMDescription", "SUBTITLE"},
-             {"QMPublisher", "LABEL"},     {"QMGenre", "GENRE"},
-             {"QMGrouping", "GROUPING"},   {"QMISRC", "ISRC"},
-             {"QMTrack", "TRACKNUMBER"},   {"QMBeats", "BPM"}};
+} Texts[] = {{key::Title, "TITLE"},         {key::Artist, "ARTIST"},
+             {key::Album, "ALBUM"},         {key::AlbumArtist, "ALBUMARTIST"},
+             {key::Comment, "COMMENT"},     {key::Composer, "COMPOSER"},
+             {key::Copyright, "COPYRIGHT"}, {key::Lyrics, "LYRICS"},
+             {key::Year, "DATE"},           {key::Producer, "PRODUCER"},
+             {key::Conductor, "CONDUCTOR"}, {key::Description, "SUBTITLE"},
+             {key::Publisher, "LABEL"},     {key::Genre, "GENRE"},
+             {key::Grouping, "GROUPING"},   {key::Isrc, "ISRC"},
+             {key::Track, "TRACKNUMBER"},   {key::Beats, "BPM"}};
 
 QString textOf(const Tag &tag, const char *name) {
     const auto found = tag.attributeListMap().find(name);
@@ -248,7 +249,7 @@ Result<> copyWithChapters(const QString &path, const QString &copy, const QVaria
     const Result<Media> media = Media::read(path, task);
     if (!media)
         return media.error();
-    const double rate = std::max(metadata["QMOriginalSampleRate"].toDouble(), 1.0);
+    const double rate = std::max(metadata[key::MarkerRate].toDouble(), 1.0);
     const auto chapters = chaptersFor(metadata, rate, std::llround(media->seconds * rate));
     QStringList arguments = openingOnly(path);
     if (chapters)
@@ -276,11 +277,11 @@ public:
         const Tag &tag = *file.tag();
         readOwnTexts(tag, properties, metadata);
         if (const QImage cover = artworkFromFile(coverIn(tag)); !cover.isNull())
-            metadata["QMArtwork"] = cover;
+            metadata[key::Artwork] = cover;
         if (const QVariantMap kept = attributesIn(tag); !kept.isEmpty())
             metadata[Kept] = kept;
         const auto markers = markersFromChapters(media.chapters, rate, textOf(tag, MarkerText));
-        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+        setMarkers(metadata, markers);
         Extent extent = extentFromGapless(textOf(tag, Length));
         // The part of the length, in milliseconds, that may not belong to the sound.
         constexpr int64_t Padding = 1000;
@@ -323,10 +324,9 @@ private:
             const AttributeList others = otherPictures(*file.tag());
             prepare(*file.tag());
             putTexts(file, metadata);
-            putCover(*file.tag(), metadata["QMArtwork"].value<QImage>(),
-                     others.isEmpty() ? pictures : others);
+            putCover(*file.tag(), artworkIn(metadata), others.isEmpty() ? pictures : others);
             put(*file.tag(), MarkerText,
-                exactMarkers(markersIn(metadata), metadata["QMOriginalSampleRate"].toDouble()));
+                exactMarkers(markersIn(metadata), metadata[key::MarkerRate].toDouble()));
             if (Result<> room = makeRoomForTags(path, coverIn(*file.tag()).size()); !room)
                 return room;
         }

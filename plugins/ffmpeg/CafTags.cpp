@@ -1,5 +1,6 @@
 /// The tags of Core Audio files, in separate chunks: texts, markers, and an ID3 tag with everything else.
 
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
@@ -34,10 +35,10 @@ template <size_t Count> bool isIn(const quint32 (&list)[Count], quint32 id) {
 
 constexpr struct {
     const char *key, *name;
-} KnownTexts[] = {{"QMAlbum", "album"},         {"QMArtist", "artist"},     {"QMBeats", "tempo"},
-                  {"QMComment", "comments"},    {"QMComposer", "composer"}, {"QMConductor", "conductor"},
-                  {"QMCopyright", "copyright"}, {"QMGenre", "genre"},       {"QMTitle", "title"},
-                  {"QMTrack", "track number"},  {"QMYear", "year"}};
+} KnownTexts[] = {{key::Album, "album"},         {key::Artist, "artist"},     {key::Beats, "tempo"},
+                  {key::Comment, "comments"},    {key::Composer, "composer"}, {key::Conductor, "conductor"},
+                  {key::Copyright, "copyright"}, {key::Genre, "genre"},       {key::Title, "title"},
+                  {key::Track, "track number"},  {key::Year, "year"}};
 constexpr char Encoder[] = "encoding application", NominalRate[] = "nominal bit rate";
 
 // Reading
@@ -200,7 +201,7 @@ void writeTags(CFile &file, const QVariantMap &metadata, bool isNewSound) {
     converter.setNewSound(isNewSound);
     converter.setKeepsMarkers(false);
     QVariantMap others = metadata;
-    others.remove("QMMarkerList");
+    others.remove(key::Markers);
     const QByteArray tag = converter.dataFromTags(others);
     file.StartWriteChunk(Id3);
     file.WriteData(tag.constData(), tag.size());
@@ -268,7 +269,7 @@ public:
         }
         QVariantMap tags = QMid3Converter::withUnknownTags(metadata, old);
         tags[KeptTexts] = old[KeptTexts];
-        QMid3Converter::moveMarkers(tags, old["QMOriginalSampleRate"].toDouble());
+        QMid3Converter::moveMarkers(tags, old[key::MarkerRate].toDouble());
         writeTags(to, tags, false);
         to.CloseFile();
         return resultOf(to);
@@ -281,8 +282,8 @@ private:
         if (file.OpenFirstChunk(Id3, &size))
             metadata.insert(QMid3Converter().tagsFromData(file.ReadBytes(size)));
         readTexts(file, metadata);
-        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(readMarkers(file)));
-        metadata["QMOriginalSampleRate"] = readRate(file);
+        setMarkers(metadata, readMarkers(file));
+        metadata[key::MarkerRate] = readRate(file);
     }
 };
 

@@ -1,5 +1,6 @@
 #include "plugins/ffmpeg/FileTags.h"
 
+#include "framework/formats/MetadataKeys.h"
 #include "platform/base/Errors.h"
 
 #include <QCoreApplication>
@@ -46,21 +47,21 @@ platform::Error cannotWriteTags() {
 void addProbedTags(const Media &media, QVariantMap &metadata) {
     constexpr struct {
         const char *key, *name;
-    } Names[] = {{"QMTitle", "title"},
-                 {"QMArtist", "artist"},
-                 {"QMAlbum", "album"},
-                 {"QMAlbumArtist", "album_artist"},
-                 {"QMComment", "comment"},
-                 {"QMComposer", "composer"},
-                 {"QMCopyright", "copyright"},
-                 {"QMDescription", "description"},
-                 {"QMGenre", "genre"},
-                 {"QMGrouping", "grouping"},
-                 {"QMLyrics", "lyrics"},
-                 {"QMProducer", "producer"},
-                 {"QMPublisher", "publisher"},
-                 {"QMTrack", "track"},
-                 {"QMYear", "date"}};
+    } Names[] = {{key::Title, "title"},
+                 {key::Artist, "artist"},
+                 {key::Album, "album"},
+                 {key::AlbumArtist, "album_artist"},
+                 {key::Comment, "comment"},
+                 {key::Composer, "composer"},
+                 {key::Copyright, "copyright"},
+                 {key::Description, "description"},
+                 {key::Genre, "genre"},
+                 {key::Grouping, "grouping"},
+                 {key::Lyrics, "lyrics"},
+                 {key::Producer, "producer"},
+                 {key::Publisher, "publisher"},
+                 {key::Track, "track"},
+                 {key::Year, "date"}};
     for (const auto &[key, name] : Names)
         if (const QString text = media.tags[name].toString(); !text.isEmpty() && !metadata.contains(key))
             metadata[key] = text;

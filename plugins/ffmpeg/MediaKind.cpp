@@ -1,5 +1,6 @@
 #include "plugins/ffmpeg/MediaKind.h"
 
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMid3Converter.h"
 #include "plugins/shared/MpegFrames.h"
@@ -111,7 +112,9 @@ MediaKind wma() {
                        .localName = Texts::tr("Windows Media Audio"),
                        .extensions = {"wma", "asf"},
                        .types = {fourChars("WMA "), fourChars("ASF ")},
-                       .settings = {{"QMWMACodec", 2}, {"QMBitrate", 128}, {MediaKind::LosslessWma, false}},
+                       .settings = {{MediaKind::WmaVersion, 2},
+                                    {key::BitRate, 128},
+                                    {MediaKind::LosslessWma, false}},
                        .settingsForm = "WMASettings",
                        .settingsKey = "QMFFMpegSettings"},
             .tags = MediaKind::Tags::Asf,
@@ -140,7 +143,7 @@ void complete(MediaKind &kind) {
     if (kind.codecs.empty())
         return;
     format.settings = {
-        {kind.codecKey, qint64(kind.codecs.front())}, {kind.rateKey, 128000}, {"QMBitdepth", 16}};
+        {kind.codecKey, qint64(kind.codecs.front())}, {kind.rateKey, 128000}, {key::BitDepth, 16}};
     format.settingsForm = "AudioFileSettings";
     format.settingsKey = format.name;
 }

@@ -24,6 +24,8 @@ struct MediaKind {
     /// Returns whether a file with this beginning is of this kind.
     bool (*recognises)(QByteArrayView beginning) = nullptr;
 
+    /// A key of the metadata, among the settings of WMA files: the version of the codec, 1 or 2.
+    static constexpr char WmaVersion[] = "QMWMACodec";
     /// A key of the metadata, among the settings of WMA files: the sound is encoded without loss.
     static constexpr char LosslessWma[] = "QMWMALossless";
     /// A key of the metadata: the tags of the sound stream, such as its language.

@@ -1,6 +1,7 @@
 #include "plugins/ffmpeg/MediaSettings.h"
 
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/formats/MetadataKeys.h"
 
 #include <QComboBox>
 #include <QCoreApplication>
@@ -61,24 +62,24 @@ bool editCodec(const MediaKind &kind, QVariantMap &settings) {
 
     dialog.doSetSettings({{"formatID", qint64(kind.codecFor(settings))},
                           {"bitrate", nearestRate(settings[kind.rateKey], *bitRates)},
-                          {"bitdepth", settings["QMBitdepth"]}});
+                          {"bitdepth", settings[key::BitDepth]}});
     if (!dialog.runModal())
         return false;
     const QVariantMap chosen = dialog.settings();
     settings[kind.codecKey] = chosen["formatID"];
     settings[kind.rateKey] = chosen["bitrate"];
-    settings["QMBitdepth"] = chosen["bitdepth"];
+    settings[key::BitDepth] = chosen["bitdepth"];
     return true;
 }
 
 bool editWma(const MediaKind &kind, QVariantMap &settings) {
     QMSettingsDialog dialog("WMASettings", "QMWMADefaultSettings", {});
     dialog.setWindowTitle(kind.format.localName);
-    dialog.doSetSettings({{"codec", settings["QMWMACodec"]}, {"bitrate", settings["QMBitrate"]}});
+    dialog.doSetSettings({{"codec", settings[MediaKind::WmaVersion]}, {"bitrate", settings[key::BitRate]}});
     if (!dialog.runModal())
         return false;
-    settings = {{"QMWMACodec", dialog.settings()["codec"]},
-                {"QMBitrate", dialog.settings()["bitrate"]},
+    settings = {{MediaKind::WmaVersion, dialog.settings()["codec"]},
+                {key::BitRate, dialog.settings()["bitrate"]},
                 {MediaKind::LosslessWma, false}};
     return true;
 }

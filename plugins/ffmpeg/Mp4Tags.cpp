@@ -4,6 +4,7 @@
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/Artwork.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/PictureBlock.h"
@@ -40,23 +41,23 @@ constexpr char Gapless[] = "----:com.apple.iTunes:iTunSMPB";
 
 constexpr struct {
     const char *key, *item;
-} Texts[] = {{"QMTitle", "\251nam"},
-             {"QMArtist", "\251ART"},
-             {"QMAlbum", "\251alb"},
-             {"QMAlbumArtist", "aART"},
-             {"QMComment", "\251cmt"},
-             {"QMComposer", "\251wrt"},
-             {"QMCopyright", "cprt"},
-             {"QMLyrics", "\251lyr"},
-             {"QMYear", "\251day"},
-             {"QMProducer", "\251prd"},
-             {"QMConductor", "\251con"},
-             {"QMDescription", "desc"},
-             {"QMPublisher", "\251pub"},
-             {"QMGenre", "\251gen"},
-             {"QMGrouping", "\251grp"},
-             {"QMPodcastURL", "purl"},
-             {"QMISRC", "----:com.apple.iTunes:ISRC"}};
+} Texts[] = {{key::Title, "\251nam"},
+             {key::Artist, "\251ART"},
+             {key::Album, "\251alb"},
+             {key::AlbumArtist, "aART"},
+             {key::Comment, "\251cmt"},
+             {key::Composer, "\251wrt"},
+             {key::Copyright, "cprt"},
+             {key::Lyrics, "\251lyr"},
+             {key::Year, "\251day"},
+             {key::Producer, "\251prd"},
+             {key::Conductor, "\251con"},
+             {key::Description, "desc"},
+             {key::Publisher, "\251pub"},
+             {key::Genre, "\251gen"},
+             {key::Grouping, "\251grp"},
+             {key::PodcastUrl, "purl"},
+             {key::Isrc, "----:com.apple.iTunes:ISRC"}};
 
 QString textOf(const ItemMap &items, const char *name) {
     const auto item = items.find(name);
@@ -282,7 +283,7 @@ void addOwnTexts(Tag &tag, const QVariantMap &metadata) {
 /// Adds pictures from such a file behind the cover.
 void addPictures(Tag &tag, const QVariantMap &metadata) {
     const QStringList pictures = ownTexts(metadata)[PictureText];
-    const auto artwork = metadata["QMArtwork"].value<QImage>();
+    const auto artwork = artworkIn(metadata);
     if (pictures.isEmpty() || artwork.isNull() || coversIn(tag.itemMap()).size() > 1)
         return;
     CoverArtList covers;
@@ -302,11 +303,11 @@ void put(Tag &tag, const char *name, const QString &text) {
 }
 
 void putNumbers(Tag &tag, const QVariantMap &metadata) {
-    if (const QString track = metadata["QMTrack"].toString(); track != trackOf(tag.itemMap())) {
+    if (const QString track = metadata[key::Track].toString(); track != trackOf(tag.itemMap())) {
         const int number = track.section('/', 0, 0).toInt(), count = track.section('/', 1, 1).toInt();
         number || count ? tag.setItem(Track, Item(number, count)) : tag.removeItem(Track);
     }
-    if (const QString tempo = metadata["QMBeats"].toString(); tempo != tempoOf(tag.itemMap())) {
+    if (const QString tempo = metadata[key::Beats].toString(); tempo != tempoOf(tag.itemMap())) {
         const int beats = qRound(tempo.toDouble());
         beats ? tag.setItem(Tempo, Item(beats)) : tag.removeItem(Tempo);
     }
@@ -335,8 +336,8 @@ void putTags(Tag &tag, const QVariantMap &metadata) {
         if (const QString text = metadata[key].toString(); text != textOf(tag.itemMap(), item))
             put(tag, item, text);
     putNumbers(tag, metadata);
-    putCover(tag, metadata["QMArtwork"].value<QImage>());
-    put(tag, Markers, exactMarkers(markersIn(metadata), metadata["QMOriginalSampleRate"].toDouble()));
+    putCover(tag, artworkIn(metadata));
+    put(tag, Markers, exactMarkers(markersIn(metadata), metadata[key::MarkerRate].toDouble()));
 }
 
 /// Films may also have titles in an older place, which some programs prefer.
@@ -375,7 +376,7 @@ Result<> changeTags(Mp4Head &head, const QVariantMap &metadata, const std::funct
 }
 
 QImage coverFor(const QVariantMap &metadata) {
-    const auto artwork = metadata["QMArtwork"].value<QImage>();
+    const auto artwork = artworkIn(metadata);
     return isFilmStill(artwork) ? QImage() : artwork;
 }
 
@@ -388,13 +389,13 @@ public:
         for (const auto &[key, item] : Texts)
             if (const QString text = textOf(items, item); !text.isEmpty())
                 metadata[key] = text;
-        for (const auto &[key, text] : {std::pair("QMTrack", trackOf(items)), {"QMBeats", tempoOf(items)}})
+        for (const auto &[key, text] : {std::pair(key::Track, trackOf(items)), {key::Beats, tempoOf(items)}})
             if (!text.isEmpty())
                 metadata[key] = text;
         if (const QImage cover = artworkFromFile(coverOf(items, path, media)); !cover.isNull())
-            metadata["QMArtwork"] = cover;
+            metadata[key::Artwork] = cover;
         const auto markers = markersFromChapters(media.chapters, rate, textOf(items, Markers));
-        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+        setMarkers(metadata, markers);
         noteData(path, media, metadata);
         ItemMap kept = items;
         if (coversIn(items).size() < 2)
@@ -424,7 +425,7 @@ public:
         };
         if (Result<> changed = changeTags(*head, metadata, keep); !changed)
             return changed;
-        const QString film = metadata["QMQuickTimeMovie"].toString();
+        const QString film = metadata[key::Film].toString();
         if (!hasFilm(*head)) {
             if (_showsCover)
                 setCoverTrack(*head, coverFor(metadata), head->seconds());
@@ -450,8 +451,8 @@ public:
             if (const Result<Media> media = Media::read(path, task))
                 seconds = media->seconds;
         if (newMarkers)
-            setChapters(*head, markersIn(metadata),
-                        std::max(metadata["QMOriginalSampleRate"].toDouble(), 1.0), seconds);
+            setChapters(*head, markersIn(metadata), std::max(metadata[key::MarkerRate].toDouble(), 1.0),
+                        seconds);
         if (newCover)
             setCoverTrack(*head, coverFor(metadata), seconds);
         return head->write(path, copy, [&](double done) { return task.progressTask(done); });

@@ -1,6 +1,7 @@
 #include "plugins/ffmpeg/QMAVFormat.h"
 
 #include "framework/formats/CodecBundle.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/TrackSource.h"
@@ -42,8 +43,8 @@ SoundEncoding QMAVFormat::encodingFor(const QVariantMap &metadata, const QMSound
     return {.isLossless =
                 code == codec::Alac || code == codec::Pcm || settings[MediaKind::LosslessWma].toBool(),
             .rate = _kind.rateFor(settings, quality.rate()),
-            .bits = std::min(settings["QMBitdepth"].toInt(), code == codec::Pcm ? 32 : 24),
-            .bitRate = _kind.rateKey.isEmpty() ? settings["QMBitrate"].toInt()
+            .bits = std::min(settings[key::BitDepth].toInt(), code == codec::Pcm ? 32 : 24),
+            .bitRate = _kind.rateKey.isEmpty() ? settings[key::BitRate].toInt()
                                                : settings[_kind.rateKey].toInt() / 1000};
 }
 
@@ -51,7 +52,7 @@ SoundEncoding QMAVFormat::encodingFor(const QVariantMap &metadata, const QMSound
 /// whatever was done with its sound.
 static bool isOutOfStep(const QMSoundFormat::Tracks &tracks, const QVariantMap &metadata) {
     constexpr double MostSeconds = 0.04; // the duration of a frame of the picture
-    return metadata.contains("QMQuickTimeMovie") && metadata.contains(MediaKind::SecondsInFilm) &&
+    return metadata.contains(key::Film) && metadata.contains(MediaKind::SecondsInFilm) &&
            std::abs(secondsOf(tracks) - metadata[MediaKind::SecondsInFilm].toDouble()) > MostSeconds;
 }
 

@@ -2,6 +2,7 @@
 
 #include "framework/formats/CodecTools.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/OtherSounds.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/model/CTempFile.h"
@@ -156,22 +157,22 @@ bool tellsOfDamage(const QString &words) {
 QVariantMap encodingOf(const Media::Stream &sound, const MediaKind &kind) {
     const bool keepsAll = isLossless(sound.codec);
     const uint32_t code = codecFor(sound.codec, kind);
-    QVariantMap metadata = {{"QMCodec", nameOf(sound.codec)}};
+    QVariantMap metadata = {{key::Codec, nameOf(sound.codec)}};
     if (keepsAll)
-        metadata["QMBitdepth"] = std::clamp(sound.bits, 8, 32);
+        metadata[key::BitDepth] = std::clamp(sound.bits, 8, 32);
     else if (kind.codecKey.isEmpty() || code == codec::ULaw || code == codec::ALaw)
-        metadata["QMBitdepth"] = 16;
+        metadata[key::BitDepth] = 16;
     if (!kind.codecKey.isEmpty())
         metadata[kind.codecKey] = qint64(code);
     if (!keepsAll && sound.bitRate > 0) {
-        metadata["QMBitrate"] = sound.bitRate / 1000;
+        metadata[key::BitRate] = sound.bitRate / 1000;
         if (!kind.rateKey.isEmpty())
             metadata[kind.rateKey] = sound.bitRate;
     }
     if (kind.format.canWrite && !canWrite(sound, kind))
         notePart(metadata, FilePart::Encoding);
     if (kind.tags == MediaKind::Tags::Asf) {
-        metadata["QMWMACodec"] = sound.codec == "wmav1" ? 1 : 2;
+        metadata[MediaKind::WmaVersion] = sound.codec == "wmav1" ? 1 : 2;
         if (keepsAll)
             metadata[MediaKind::LosslessWma] = true;
     }
@@ -259,9 +260,9 @@ Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVari
     if (const int told = head.extent.bitRate; isPlausible(told, sounds.back().bitRate))
         metadata[_kind.rateKey] = told;
     addProbedTags(*media, metadata);
-    metadata["QMOriginalSampleRate"] = head.quality.rate();
+    metadata[key::MarkerRate] = head.quality.rate();
     if (media->hasPicture())
-        metadata["QMQuickTimeMovie"] = QFileInfo(path).absoluteFilePath();
+        metadata[key::Film] = QFileInfo(path).absoluteFilePath();
     if (!sounds.back().tags.isEmpty())
         metadata[MediaKind::SoundTags] = sounds.back().tags;
     if (hasMoreThanStereo(sounds))
@@ -318,9 +319,9 @@ Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &
     if (!head)
         return head.error();
     const bool isFilm = head->media.hasPicture();
-    if (isFilm && !metadata.contains("QMArtwork"))
+    if (isFilm && !metadata.contains(key::Artwork))
         if (const QImage still = filmStill(path, head->media.seconds, task); !still.isNull())
-            metadata["QMArtwork"] = still;
+            metadata[key::Artwork] = still;
     const Result<QMSoundData> sound = decode(path, *head, task);
     if (!sound)
         return sound.error();

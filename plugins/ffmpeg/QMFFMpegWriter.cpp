@@ -1,5 +1,6 @@
 #include "plugins/ffmpeg/QMFFMpegWriter.h"
 
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMDataFragment.h"
@@ -20,7 +21,7 @@ struct QMFFMpegWriter::Encoding {
 };
 
 QMFFMpegWriter::Encoding QMFFMpegWriter::encodingFor(const QMSoundQuality &quality) const {
-    const int most = 8 * quality.bytes(), depth = std::min(_metadata["QMBitdepth"].toInt(), most);
+    const int most = 8 * quality.bytes(), depth = std::min(_metadata[key::BitDepth].toInt(), most);
     const int bytes = std::clamp((depth + 7) / 8, 1, 4);
     if (_kind.codecs.empty()) {
         // No encoder supports this codec, so the samples are stored without compression.
@@ -31,9 +32,9 @@ QMFFMpegWriter::Encoding QMFFMpegWriter::encodingFor(const QMSoundQuality &quali
                                           : "pcm_f32le"},
                     true};
         constexpr int Least = 24'000; // the lowest rate that the encoder supports
-        const int bitRate = _metadata["QMBitrate"].toInt();
+        const int bitRate = _metadata[key::BitRate].toInt();
         return {most,
-                {"-c:a", _metadata["QMWMACodec"].toInt() == 1 ? "wmav1" : "wmav2", "-b:a",
+                {"-c:a", _metadata[MediaKind::WmaVersion].toInt() == 1 ? "wmav1" : "wmav2", "-b:a",
                  QString::number(bitRate > 0 ? std::max(bitRate * 1000, Least) : 128'000)}};
     }
     switch (_kind.codecFor(_metadata)) {
@@ -127,7 +128,7 @@ Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) {
 /// Returns the arguments for the film and the chapters, if there are any, and for the streams to take from
 /// them.
 Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
-    const QString film = _kind.format.keepsMovies ? _metadata["QMQuickTimeMovie"].toString() : QString();
+    const QString film = _kind.format.keepsMovies ? _metadata[key::Film].toString() : QString();
     QStringList inputs, parts = {"-map_metadata:g", "-1"};
     if (!film.isEmpty()) {
         const Result<QStringList> ofFilm = partsOf(film);
@@ -191,7 +192,7 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
 
 /// Adds silence, because decoders of WMA omit the first and the last block.
 Result<> QMFFMpegWriter::writeSilence() {
-    const bool isVersion1 = _metadata["QMWMACodec"].toInt() == 1;
+    const bool isVersion1 = _metadata[MediaKind::WmaVersion].toInt() == 1;
     const int block = _rate <= 16000 ? 512 : _rate <= 22050 || (_rate <= 32000 && isVersion1) ? 1024 : 2048;
     const int64_t frames = std::llround(block * _quality.rate() / _rate);
     const std::vector<std::byte> silence(size_t(frames * _quality.sample()));
@@ -220,8 +221,8 @@ Result<> QMFFMpegWriter::endWrite() {
     if (_aac)
         if (Result<> wrapped = cafFromAdts(_aac->GetFileRec().GetFullName(), _path, extent); !wrapped)
             return wrapped;
-    if (!_metadata.contains("QMOriginalSampleRate"))
-        _metadata["QMOriginalSampleRate"] = _quality.rate();
+    if (!_metadata.contains(key::MarkerRate))
+        _metadata[key::MarkerRate] = _quality.rate();
     QMid3Converter::moveMarkers(_metadata, _rate);
     platform::setFileType(_path, {_kind.format.types.front(), platform::fourChars("VLPR")});
     return _tags->add(_path, _metadata, extent);

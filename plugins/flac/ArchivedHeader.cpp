@@ -2,6 +2,7 @@
 
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/KeptChunks.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/SamplerLoops.h"
 #include "platform/base/FourChars.h"
@@ -76,7 +77,7 @@ void readArchivedChunks(QVariantMap &metadata, double rate) {
     keepChunks(chunks, metadata, KeptWaveChunks);
     const auto bext = std::ranges::find(chunks, platform::fourChars("bext"), &KeptChunk::id);
     if (bext != chunks.end())
-        metadata[TimeReferenceKey] = double(timeReference(bext->content)) / rate;
+        metadata[key::TimeReference] = double(timeReference(bext->content)) / rate;
 }
 
 QVariantList applicationsWithTexts(QVariantList applications, const QVariantMap &metadata) {

@@ -91,8 +91,8 @@ Markers markersFrom(const QVariantList &applications, const Kind &kind) {
 QVariantList chunksFor(const Markers &markers, const QVariantList &applications, const Kind &kind) {
     QVariantList blocks;
     const auto format = QMSoundFormatManager::sharedInstance().formatForName(kind.format);
-    const QVariantMap metadata = {
-        {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(markers))}};
+    QVariantMap metadata;
+    setMarkers(metadata, markers);
     withFile(fileFrom(applications, kind), [&](const QString &path) {
         QMTaskController none;
         if (!format->setMetadata(metadata, path, path, none))

@@ -3,6 +3,7 @@
 #include "framework/base/CFile.h"
 #include "framework/formats/FileParts.h"
 #include "framework/formats/KeptChunks.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMSoundFormat.h"
@@ -57,7 +58,7 @@ static void addMarkers(QVariantMap &metadata, double rate,
             }
         }
     if (!markers.empty())
-        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+        setMarkers(metadata, markers);
 }
 
 /// The functions that the library calls during decoding.
@@ -151,14 +152,14 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
         notePart(metadata, FilePart::CueSheet);
     readVorbisComments(_comments, _quality->rate(), metadata);
     addMarkers(metadata, _quality->rate(), {_tracks, archivedMarkers(_applications)});
-    metadata["QMCodec"] = "FLAC";
+    metadata[key::Codec] = "FLAC";
     if (!_applications.isEmpty())
         metadata[ApplicationsKey] = _applications;
     readArchivedChunks(metadata, _quality->rate());
     if (!_applications.isEmpty())
         noteTexts(metadata);
     if (bits)
-        metadata["QMBitdepth"] = bits;
+        metadata[key::BitDepth] = bits;
     return *_quality;
 }
 

@@ -1,6 +1,7 @@
 #include "plugins/flac/CFLACEncoder.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/PictureBlock.h"
 #include "platform/base/Errors.h"
 #include "plugins/flac/ArchivedHeader.h"
@@ -120,7 +121,7 @@ CFLACEncoder::~CFLACEncoder() {
 Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) {
     _channels = quality.channels();
     _metadata = metadata;
-    _bits = std::clamp(metadata["QMBitdepth"].toInt(), 4, 24);
+    _bits = std::clamp(metadata[key::BitDepth].toInt(), 4, 24);
     _rate = quality.rate();
     _level = std::clamp(metadata["QMFlacquality"].toInt(), 0, int(std::size(Levels)) - 1);
     configure(_encoder);

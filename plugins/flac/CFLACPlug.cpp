@@ -1,5 +1,6 @@
 #include "framework/formats/CodecBundle.h"
 #include "framework/formats/KeptChunks.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMGenericFormat.h"
 #include "platform/base/FourChars.h"
@@ -26,7 +27,7 @@ public:
                  .isLossless = true,
                  .maximalChannels = 8,
                  .keepsSpeakers = true,
-                 .settings = {{"QMFlacquality", 5}, {"QMBitdepth", 16}},
+                 .settings = {{"QMFlacquality", 5}, {key::BitDepth, 16}},
                  .settingsForm = "FLACSettings",
                  .settingsKey = "QMFLACSettings",
                  .otherTags = {OwnTexts, TotalTexts, KeptWaveChunks, MarkerNotes, ChapterNotes, TrackOfDisc,

@@ -3,6 +3,7 @@
 #include "framework/base/CFile.h"
 #include "framework/formats/Cid3Header.h"
 #include "framework/formats/KeptChunks.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMSoundFormatFile.h"
@@ -143,10 +144,10 @@ bool changeBlocks(Blocks &blocks, QVariantMap metadata, const QVariantMap &befor
     if (markersIn(metadata) == markersIn(before)) { // unchanged markers get no new comments
         QVariantMap said;
         readVorbisComments(comments, rate, said);
-        metadata["QMMarkerList"] = said["QMMarkerList"];
+        metadata[key::Markers] = said[key::Markers];
     } else {
         QVariantMap withDisc = before;
-        withDisc["QMMarkerList"] = metadata["QMMarkerList"];
+        withDisc[key::Markers] = metadata[key::Markers];
         blocks = withMarkers(blocks, withDisc, rate);
     }
     blocks = withComments(blocks, changedVorbisComments(comments, metadata, rate));

@@ -2,6 +2,7 @@
 
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/Artwork.h"
+#include "framework/formats/MetadataKeys.h"
 #include "platform/base/Text.h"
 
 #include <QtEndian>
@@ -17,11 +18,11 @@ struct ApeField {
     const char *name, *key;
 };
 constexpr ApeField ApeFields[] = {
-    {"Title", "QMTitle"},         {"Artist", "QMArtist"},       {"Album", "QMAlbum"},
-    {"Year", "QMYear"},           {"Track", "QMTrack"},         {"Genre", "QMGenre"},
-    {"Comment", "QMComment"},     {"Composer", "QMComposer"},   {"Conductor", "QMConductor"},
-    {"Copyright", "QMCopyright"}, {"Publisher", "QMPublisher"}, {"Album Artist", "QMAlbumArtist"},
-    {"Lyrics", "QMLyrics"},       {"ISRC", "QMISRC"},
+    {"Title", key::Title},         {"Artist", key::Artist},       {"Album", key::Album},
+    {"Year", key::Year},           {"Track", key::Track},         {"Genre", key::Genre},
+    {"Comment", key::Comment},     {"Composer", key::Composer},   {"Conductor", key::Conductor},
+    {"Copyright", key::Copyright}, {"Publisher", key::Publisher}, {"Album Artist", key::AlbumArtist},
+    {"Lyrics", key::Lyrics},       {"ISRC", key::Isrc},
 };
 
 QString textOf(const QByteArray &value) {
@@ -82,7 +83,7 @@ QVariantMap ApeTag::metadata() const {
             metadata[key] = textOf(item->value);
     if (const Item *item = find(Cover))
         if (const QImage cover = coverIn(item->value); !cover.isNull())
-            metadata["QMArtwork"] = cover;
+            metadata[key::Artwork] = cover;
     return metadata;
 }
 
@@ -104,8 +105,7 @@ void ApeTag::update(const QVariantMap &metadata, const QVariantMap &before) {
     for (const auto &[name, key] : ApeFields)
         if (const QString text = metadata[key].toString(); text != before[key].toString())
             set(name, text.toUtf8());
-    if (const auto cover = metadata["QMArtwork"].value<QImage>();
-        cover != before["QMArtwork"].value<QImage>())
+    if (const auto cover = artworkIn(metadata); cover != artworkIn(before))
         set(Cover, cover.isNull() ? QByteArray() : QByteArray("Cover\0", 6) + fileOfArtwork(cover));
 }
 

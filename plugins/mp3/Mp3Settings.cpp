@@ -1,6 +1,7 @@
 #include "plugins/mp3/Mp3Settings.h"
 
 #include "framework/dialogs/QMFormatController.h"
+#include "framework/formats/MetadataKeys.h"
 #include "platform/system/UserDefaults.h"
 #include "plugins/shared/MpegFrames.h"
 
@@ -16,11 +17,11 @@ const char Stored[] = "QMMp3Settings";
 
 constexpr int BitRates[] = {8, 16, 24, 32, 40, 48, 56, 64, 80, 96, 112, 128, 144, 160, 192, 224, 256, 320};
 
-const QVariantMap defaults = {{"QMBitrate", 128},      {"QMLameencodingtype", 0}, {"QMVbrquality", 4},
-                              {"QMLamequality", 2},    {"QMJointstereo", true},   {"QMTagversion", "id3v2.3"},
-                              {"QMLamesamplerate", -2}};
+const QVariantMap defaults = {{key::BitRate, 128},   {key::LameType, 0},       {key::VbrQuality, 4},
+                              {key::LameQuality, 2}, {key::JointStereo, true}, {key::TagVersion, "id3v2.3"},
+                              {key::LameRate, -2}};
 const QVariantMap noArguments = {
-    {"QMHaslamearguments", false}, {"QMLamearguments", ""}, {"QMOnlylamearguments", false}};
+    {key::HasLameArguments, false}, {key::LameArguments, ""}, {key::OnlyLameArguments, false}};
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(Mp3Settings)
@@ -87,7 +88,7 @@ QVariantMap withoutArguments(QVariantMap settings) {
 
 QStringList mp3EncodingKeys() {
     QStringList keys = defaults.keys();
-    keys.removeOne("QMTagversion");
+    keys.removeOne(key::TagVersion);
     return keys;
 }
 
@@ -97,12 +98,12 @@ QVariantMap mp3EncodingOf(const MpegFrames &frames) {
         // Higher rates exist only in other layers, and in frames with a free rate.
         constexpr double Highest = 320;
         return QVariantMap{
-            {"QMLameencodingtype", type},
-            {"QMBitrate", int(std::lround(std::min(bitRate > 0 ? bitRate : Highest, Highest)))}};
+            {key::LameType, type},
+            {key::BitRate, int(std::lround(std::min(bitRate > 0 ? bitRate : Highest, Highest)))}};
     };
     if (info.method == MpegInfo::Variable && info.vbrQuality) {
         QVariantMap variable = settings(Variable, frames.bitRate);
-        variable["QMVbrquality"] = *info.vbrQuality;
+        variable[key::VbrQuality] = *info.vbrQuality;
         return variable;
     }
     if (frames.haveOneRate && info.method != MpegInfo::Average)
@@ -122,13 +123,13 @@ bool editMp3Settings(QVariantMap &metadata) {
     QVariantMap edited = defaults;
     for (const QVariantMap &settings : {noArguments, withMp3Settings(metadata), lameArguments()})
         edited.insert(settings);
-    edited["QMBitrate"] = nearestBitRate(edited["QMBitrate"].toInt());
+    edited[key::BitRate] = nearestBitRate(edited[key::BitRate].toInt());
     QMFormatController dialog("Mp3Settings", std::make_unique<Settings>());
     fillLists(dialog);
     if (!dialog.runModalForPrefs(edited))
         return false;
-    if (!edited["QMHaslamearguments"].toBool())
-        edited["QMOnlylamearguments"] = false; // without arguments, they can't be the only ones
+    if (!edited[key::HasLameArguments].toBool())
+        edited[key::OnlyLameArguments] = false; // without arguments, they can't be the only ones
     QVariantMap settings = partOf(edited, defaults);
     settings.insert(partOf(edited, noArguments));
     UserDefaults::standard().setValue(Stored, settings);

@@ -7,6 +7,19 @@
 // The settings for MP3 files. The user's last choice is stored in the user defaults under "QMMp3Settings",
 // that for a document in its metadata.
 
+namespace key {
+constexpr char LameType[] = "QMLameencodingtype"; ///< an Mp3EncodingType
+constexpr char LameQuality[] = "QMLamequality";   ///< an int: from 0, slow and good, to 9
+constexpr char VbrQuality[] = "QMVbrquality";     ///< an int: of a variable rate, from 0, the best, to 9
+constexpr char JointStereo[] = "QMJointstereo";   ///< a bool
+constexpr char LameRate[] = "QMLamesamplerate";   ///< an int: an index into Mp3Rates; -2 keeps the rate
+
+// These stand in the user defaults alone.
+constexpr char HasLameArguments[] = "QMHaslamearguments";   ///< a bool
+constexpr char LameArguments[] = "QMLamearguments";         ///< a text
+constexpr char OnlyLameArguments[] = "QMOnlylamearguments"; ///< a bool
+} // namespace key
+
 /// The sample rates of MP3. "QMLamesamplerate" is an index into this list.
 inline constexpr std::array<int, 9> Mp3Rates = {8000, 11025, 12000, 16000, 22050, 24000, 32000, 44100, 48000};
 

@@ -3,6 +3,7 @@
 #include "framework/base/CFile.h"
 #include "framework/base/CString.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormatFile.h"
@@ -27,8 +28,11 @@ struct Field {
     const char *key;
     qsizetype start, size;
 };
-constexpr Field Fields[] = {
-    {"QMTitle", 3, 30}, {"QMArtist", 33, 30}, {"QMAlbum", 63, 30}, {"QMYear", 93, 4}, {"QMComment", 97, 28}};
+constexpr Field Fields[] = {{key::Title, 3, 30},
+                            {key::Artist, 33, 30},
+                            {key::Album, 63, 30},
+                            {key::Year, 93, 4},
+                            {key::Comment, 97, 28}};
 constexpr qsizetype BeforeTrack = 125, Track = 126, Genre = 127;
 
 /// Returns the ID3v1 tag at the end of the file, behind the leading tag, or an empty array if there is none.
@@ -69,9 +73,9 @@ QVariantMap tagsFromTrailing(const QByteArray &tag) {
             tags[field.key] = value;
     }
     if (hasTrack(tag))
-        tags["QMTrack"] = QString::number(quint8(tag[Track]));
+        tags[key::Track] = QString::number(quint8(tag[Track]));
     if (const QString genre = QMid3Converter::genreWithNumber(quint8(tag[Genre])); !genre.isEmpty())
-        tags["QMGenre"] = genre;
+        tags[key::Genre] = genre;
     return tags;
 }
 
@@ -82,8 +86,8 @@ QByteArray makeTrailing(const QVariantMap &metadata, bool isOnlyTag, const QByte
     QByteArray tag = old.isEmpty() ? "TAG" + QByteArray(TrailingTagBytes - 4, ' ') + '\xFF' : old;
     const QVariantMap told = isOnlyTag || old.isEmpty() ? tagsFromTrailing(tag) : oldMetadata;
     const auto isNew = [&](const char *key) { return metadata[key].toString() != told[key].toString(); };
-    if (old.isEmpty() || isNew("QMTrack") || isNew("QMComment")) {
-        const int track = metadata["QMTrack"].toString().section('/', 0, 0).toInt();
+    if (old.isEmpty() || isNew(key::Track) || isNew(key::Comment)) {
+        const int track = metadata[key::Track].toString().section('/', 0, 0).toInt();
         tag[BeforeTrack] = 0;
         tag[Track] = char(track > 0 && track < 256 ? track : 0);
     }
@@ -97,18 +101,18 @@ QByteArray makeTrailing(const QVariantMap &metadata, bool isOnlyTag, const QByte
         tag.replace(field.start, room,
                     (isOnlyTag || isWhole ? bytes.left(room) : QByteArray()).leftJustified(room));
     }
-    if (isNew("QMGenre"))
-        tag[Genre] = char(QMid3Converter::numberOfGenre(metadata["QMGenre"].toString()).value_or(255));
+    if (isNew(key::Genre))
+        tag[Genre] = char(QMid3Converter::numberOfGenre(metadata[key::Genre].toString()).value_or(255));
     return tag;
 }
 
 bool wantsTrailing(const QVariantMap &metadata) {
-    return metadata["QMTagversion"].toString().startsWith("id3v1") || metadata[HasTrailing].toBool();
+    return metadata[key::TagVersion].toString().startsWith("id3v1") || metadata[HasTrailing].toBool();
 }
 
 /// Returns whether an ID3v1 tag can store the whole metadata without changes.
 bool fitsInTrailing(const QVariantMap &metadata) {
-    if (metadata.contains("QMArtwork") || !markersIn(metadata).empty())
+    if (metadata.contains(key::Artwork) || !markersIn(metadata).empty())
         return false;
     const QVariantMap told = tagsFromTrailing(makeTrailing(metadata, true));
     return std::ranges::all_of(QMid3Converter::textKeys(), [&](const QString &key) {
@@ -119,7 +123,7 @@ bool fitsInTrailing(const QVariantMap &metadata) {
 /// Returns the version of ID3v2 to write: 2, 3 or 4, or 0 if the user wants ID3v1 and it can store
 /// everything.
 int tagVersion(const QVariantMap &metadata) {
-    const QStringList version = metadata.value("QMTagversion", "id3v2.3").toString().split('.');
+    const QStringList version = metadata.value(key::TagVersion, "id3v2.3").toString().split('.');
     if (version[0] == "id3v2")
         return std::clamp(version.value(1).toInt(), 2, 4);
     return fitsInTrailing(metadata) ? 0 : 3;
@@ -199,12 +203,12 @@ QVariantMap readMp3Tags(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     if (file.GetStreamLength() < TrailingTagBytes)
         return {};
-    QVariantMap metadata = {{"QMFilesize", qint64(file.GetStreamLength())}};
+    QVariantMap metadata = {{key::FileSize, qint64(file.GetStreamLength())}};
     const int64_t leading = Mp3Audio::in(file).start;
     const QByteArray trailing = trailingTag(file, leading);
     if (!trailing.isEmpty()) {
         metadata.insert(tagsFromTrailing(trailing));
-        metadata["QMTagversion"] = "id3v1";
+        metadata[key::TagVersion] = "id3v1";
         metadata[HasTrailing] = true;
     }
     if (const QByteArray ape = apeTag(file, leading, file.GetStreamLength() - trailing.size());
@@ -220,7 +224,7 @@ QVariantMap readMp3Tags(const QString &path) {
         file.SetMarker(0);
         QMid3Converter converter;
         metadata.insert(converter.tagsFromData(file.ReadBytes(leading)));
-        metadata["QMTagversion"] = QString("id3v2.%1").arg(converter.version());
+        metadata[key::TagVersion] = QString("id3v2.%1").arg(converter.version());
     }
     if (ApeTag(metadata[ApeTag::Key].toByteArray()).hasCueSheet())
         notePart(metadata, FilePart::CueSheet);

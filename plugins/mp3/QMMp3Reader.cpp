@@ -2,6 +2,7 @@
 
 #include "framework/formats/CodecTools.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/model/CTempFile.h"
@@ -37,10 +38,10 @@ std::optional<Stream> streamFromText(const QString &text) {
         return {};
     const QString mode = found.captured(4);
     return Stream{QMSoundQuality(rate, 4, mode == "mono" ? 1 : 2),
-                  {{"QMCodec", QString("MPEG %1 Layer %2").arg(found.captured(1), found.captured(2))},
-                   {"QMJointstereo", mode == "j-s"},
-                   {"QMLamesamplerate", -2},
-                   {"QMBitdepth", 16}}};
+                  {{key::Codec, QString("MPEG %1 Layer %2").arg(found.captured(1), found.captured(2))},
+                   {key::JointStereo, mode == "j-s"},
+                   {key::LameRate, -2},
+                   {key::BitDepth, 16}}};
 }
 
 Result<QMSoundData> decodeInOnePiece(const QString &tool, const QString &path, const QMSoundQuality &quality,
@@ -93,7 +94,7 @@ Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenP
     metadata = withMp3Settings(stream->metadata);
     metadata.insert(mp3EncodingOf(frames));
     metadata.insert(readMp3Tags(path));
-    if (!metadata["QMCodec"].toString().endsWith(" III"))
+    if (!metadata[key::Codec].toString().endsWith(" III"))
         notePart(metadata, FilePart::Encoding);
     QMid3Converter::moveMarkers(metadata, quality.rate());
     return Tracks{QMTrack::trackForSound(QMSound::soundWithData(*sound))};

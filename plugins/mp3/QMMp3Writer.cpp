@@ -1,5 +1,6 @@
 #include "plugins/mp3/QMMp3Writer.h"
 
+#include "framework/formats/MetadataKeys.h"
 #include "framework/model/QMSoundQuality.h"
 #include "platform/base/Log.h"
 #include "plugins/mp3/Mp3Settings.h"
@@ -48,14 +49,14 @@ Result<> QMMp3Writer::startWriteData(int64_t, const QMSoundQuality &quality, int
     const auto tool = findCodecTool("lame");
     if (!tool)
         return tool.error();
-    _metadata["QMOriginalSampleRate"] = quality.rate();
+    _metadata[key::MarkerRate] = quality.rate();
     const QStringList all = arguments(quality);
     qCInfo(platform::logger) << "lame arguments:" << all.join(' ');
     return startTool(*tool, all, quality);
 }
 
 QStringList QMMp3Writer::arguments(const QMSoundQuality &quality) const {
-    QStringList arguments = resampling(_metadata.value("QMLamesamplerate", KeepRate).toInt(), quality.rate());
+    QStringList arguments = resampling(_metadata.value(key::LameRate, KeepRate).toInt(), quality.rate());
     if (const int64_t room = bytesOfNewTag(_metadata))
         arguments += {"--add-id3v2", "--pad-id3v2-size", QString::number(room)};
     arguments += {"-r",
@@ -66,31 +67,31 @@ QStringList QMMp3Writer::arguments(const QMSoundQuality &quality) const {
                   rateInText(quality.rate()),
                   "--little-endian"};
     const QVariantMap own = lameArguments();
-    if (!own["QMOnlylamearguments"].toBool())
+    if (!own[key::OnlyLameArguments].toBool())
         arguments += encodingArguments(quality) + fullLevel();
     else if (quality.channels() == 1)
         arguments += {"-m", "m"};
-    if (own["QMHaslamearguments"].toBool())
-        arguments += own["QMLamearguments"].toString().split(' ', Qt::SkipEmptyParts);
+    if (own[key::HasLameArguments].toBool())
+        arguments += own[key::LameArguments].toString().split(' ', Qt::SkipEmptyParts);
     return arguments + QStringList{"-", _path};
 }
 
 QStringList QMMp3Writer::encodingArguments(const QMSoundQuality &quality) const {
-    const bool jointStereo = _metadata.value("QMJointstereo", true).toBool();
-    const QString bitRate = QString::number(_metadata.value("QMBitrate", 128).toInt());
+    const bool jointStereo = _metadata.value(key::JointStereo, true).toBool();
+    const QString bitRate = QString::number(_metadata.value(key::BitRate, 128).toInt());
     const QStringList arguments = {"-m",
                                    quality.channels() == 1 ? "m"
                                    : jointStereo           ? "j"
                                                            : "s",
-                                   "-q", QString::number(_metadata.value("QMLamequality", 2).toInt())};
-    switch (_metadata["QMLameencodingtype"].toInt()) {
+                                   "-q", QString::number(_metadata.value(key::LameQuality, 2).toInt())};
+    switch (_metadata[key::LameType].toInt()) {
     case Constant:
         return arguments + QStringList{"--cbr", "-b", bitRate};
     case Average:
         return arguments + QStringList{"--abr", bitRate};
     case Variable:
         return arguments +
-               QStringList{"-v", "-V", QString::number(_metadata.value("QMVbrquality", 4).toInt())};
+               QStringList{"-v", "-V", QString::number(_metadata.value(key::VbrQuality, 4).toInt())};
     }
     return arguments;
 }
@@ -98,9 +99,9 @@ QStringList QMMp3Writer::encodingArguments(const QMSoundQuality &quality) const 
 /// By default, lame reduces the volume at low bit rates. This prevents it, unless the user's own arguments
 /// may choose another rate.
 QStringList QMMp3Writer::fullLevel() const {
-    if (_metadata["QMLameencodingtype"].toInt() == Variable || lameArguments()["QMHaslamearguments"].toBool())
+    if (_metadata[key::LameType].toInt() == Variable || lameArguments()[key::HasLameArguments].toBool())
         return {};
-    const int bitRate = _metadata.value("QMBitrate", 128).toInt();
+    const int bitRate = _metadata.value(key::BitRate, 128).toInt();
     const double level = bitRate < 176 ? 0.95 : bitRate < 208 ? 0.97 : bitRate < 240 ? 0.98 : 1;
     return {"--scale", QString::number(1 / level, 'f', 6)};
 }
@@ -108,7 +109,7 @@ QStringList QMMp3Writer::fullLevel() const {
 Result<> QMMp3Writer::endWriteData() {
     if (Result<> finished = QMToolWriter::endWriteData(); !finished)
         return finished;
-    return putTags(_path, _metadata, double(framesWritten()) / _metadata["QMOriginalSampleRate"].toDouble());
+    return putTags(_path, _metadata, double(framesWritten()) / _metadata[key::MarkerRate].toDouble());
 }
 
 Result<> QMMp3Writer::endWrite() {

@@ -1,6 +1,7 @@
 #include "plugins/ogg/COggDecoder.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/MetadataKeys.h"
 #include "platform/base/Errors.h"
 #include "plugins/ogg/COggEncoder.h"
 #include "plugins/ogg/VorbisPieces.h"
@@ -54,15 +55,15 @@ Result<QMSoundQuality> COggDecoder::StartReadSound(QVariantMap &metadata) {
     if (const auto sound = OggSound::read(_file.GetFileRec().GetFullName()))
         for (const FilePart part : sound->others)
             notePart(metadata, part);
-    metadata["QMCodec"] = "Ogg Vorbis";
-    metadata["QMBitdepth"] = 16; // a default for saving in an uncompressed file
+    metadata[key::Codec] = "Ogg Vorbis";
+    metadata[key::BitDepth] = 16; // a default for saving in an uncompressed file
     if (info.bitrate_nominal > 0) {
-        metadata["QMBitrate"] = int(info.bitrate_nominal / 1000);
-        metadata["QMOggencodingtype"] = int(COggEncoder::VariableBitRate);
+        metadata[key::BitRate] = int(info.bitrate_nominal / 1000);
+        metadata[key::OggType] = int(COggEncoder::VariableBitRate);
     }
     if (const std::optional<int> quality = COggEncoder::qualityOf(info)) {
-        metadata["QMOggencodingtype"] = int(COggEncoder::Quality);
-        metadata["QMOggquality"] = *quality;
+        metadata[key::OggType] = int(COggEncoder::Quality);
+        metadata[key::OggQuality] = *quality;
     }
     return _quality;
 }

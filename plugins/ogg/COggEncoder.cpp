@@ -1,6 +1,7 @@
 #include "plugins/ogg/COggEncoder.h"
 
 #include "framework/base/CFile.h"
+#include "framework/formats/MetadataKeys.h"
 #include "platform/base/Errors.h"
 #include "plugins/shared/ChannelOrder.h"
 #include "plugins/shared/VorbisComments.h"
@@ -59,10 +60,10 @@ Result<> COggEncoder::StartSaveSound(const QMSoundQuality &quality, const QVaria
 
 bool COggEncoder::setUp(const QMSoundQuality &quality, const QVariantMap &metadata) {
     const long channels = quality.channels(), rate = std::lround(quality.rate());
-    long bitRate = 1000L * metadata["QMBitrate"].toInt();
+    long bitRate = 1000L * metadata[key::BitRate].toInt();
     if (const long highest = nominalRate(channels, rate, HighestQuality); highest > 0)
         bitRate = std::clamp(bitRate, nominalRate(channels, rate, LowestQuality), highest);
-    switch (metadata["QMOggencodingtype"].toInt()) {
+    switch (metadata[key::OggType].toInt()) {
     case AverageBitRate:
         return vorbis_encode_init(&_info, channels, rate, -1, bitRate, -1) == 0;
     case VariableBitRate:
@@ -70,7 +71,8 @@ bool COggEncoder::setUp(const QMSoundQuality &quality, const QVariantMap &metada
                vorbis_encode_ctl(&_info, OV_ECTL_RATEMANAGE2_SET, nullptr) == 0 &&
                vorbis_encode_setup_init(&_info) == 0;
     default:
-        return vorbis_encode_init_vbr(&_info, channels, rate, levelOf(metadata["QMOggquality"].toInt())) == 0;
+        return vorbis_encode_init_vbr(&_info, channels, rate, levelOf(metadata[key::OggQuality].toInt())) ==
+               0;
     }
 }
 

@@ -6,6 +6,11 @@
 #include <optional>
 #include <vorbis/codec.h>
 
+namespace key {
+constexpr char OggType[] = "QMOggencodingtype"; ///< a COggEncoder::EncodingType
+constexpr char OggQuality[] = "QMOggquality";   ///< an int: from 0 to 11, the best
+} // namespace key
+
 /// Writes an Ogg Vorbis file.
 class COggEncoder : public CSoundEncoder {
     Q_DECLARE_TR_FUNCTIONS(COggEncoder)

@@ -1,5 +1,6 @@
 #include "framework/dialogs/QMFormatController.h"
 #include "framework/formats/CodecBundle.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMGenericFormat.h"
 #include "framework/services/QMProcessing.h"
@@ -30,20 +31,19 @@ public:
 class COggPlug : public CFilePlug {
 public:
     std::vector<CFormatDescriptor> GetFormats() const override {
-        return {{.name = "Ogg Vorbis",
-                 .localName = "Ogg Vorbis",
-                 .extensions = {"ogg", "oga", "oggs"},
-                 .types = {platform::fourChars("OggS")},
-                 .keepsMarkers = true,
-                 .keepsArtwork = true,
-                 .canEditMetadata = true,
-                 .maximalChannels = 8,
-                 .settings = {{"QMOggencodingtype", COggEncoder::Quality},
-                              {"QMOggquality", 8},
-                              {"QMBitrate", 128}},
-                 .settingsForm = "OggSettings",
-                 .settingsKey = "QMOggSettings",
-                 .otherTags = {OwnTexts, TotalTexts, ChapterNotes}}};
+        return {
+            {.name = "Ogg Vorbis",
+             .localName = "Ogg Vorbis",
+             .extensions = {"ogg", "oga", "oggs"},
+             .types = {platform::fourChars("OggS")},
+             .keepsMarkers = true,
+             .keepsArtwork = true,
+             .canEditMetadata = true,
+             .maximalChannels = 8,
+             .settings = {{key::OggType, COggEncoder::Quality}, {key::OggQuality, 8}, {key::BitRate, 128}},
+             .settingsForm = "OggSettings",
+             .settingsKey = "QMOggSettings",
+             .otherTags = {OwnTexts, TotalTexts, ChapterNotes}}};
     }
     bool EditPersonalData(QVariantMap &settings, const CFormatDescriptor &format) const override {
         return QMFormatController(format.settingsForm, std::make_unique<Settings>())

@@ -2,6 +2,7 @@
 
 #include "framework/dialogs/QMFormatController.h"
 #include "framework/formats/CodecBundle.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/services/QMProcessing.h"
@@ -26,7 +27,7 @@ QMOpusFormat::QMOpusFormat() :
                    .canEditMetadata = true,
                    .highestRate = 48000,
                    .maximalChannels = MostChannels,
-                   .settings = {{"QMOpusencodingtype", 1}, {"QMBitrate", 128}},
+                   .settings = {{"QMOpusencodingtype", 1}, {key::BitRate, 128}},
                    .settingsForm = "OpusSettings",
                    .settingsKey = "QMOpusSettings",
                    .otherTags = {OwnTexts, TotalTexts, ChapterNotes},
@@ -69,7 +70,7 @@ int QMOpusFormat::bitRateWithMean(double mean) {
 }
 
 bool QMOpusFormat::editSettings(QVariantMap &settings) const {
-    settings["QMBitrate"] = bitRateNearestTo(settings["QMBitrate"].toInt());
+    settings[key::BitRate] = bitRateNearestTo(settings[key::BitRate].toInt());
     QMFormatController dialog(descriptor().settingsForm);
     auto *bitRates = dialog.findChild<QComboBox *>("bitRates");
     for (const int rate : BitRates)

@@ -1,6 +1,7 @@
 #include "plugins/opus/QMOpusReader.h"
 
 #include "framework/formats/CodecTools.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/TrackFiller.h"
 #include "framework/model/QMDataFragment.h"
 #include "platform/base/Errors.h"
@@ -56,10 +57,10 @@ QVariantMap encodingOf(const OggSound &sound, double averageBitRate) {
     if (bitRate == 0)
         bitRate = QMOpusFormat::bitRateWithMean(averageBitRate);
     const bool isConstrained = options.contains("--cvbr") || options.contains("--hard-cbr");
-    return {{"QMCodec", "Ogg Opus"},
-            {"QMBitdepth", 16},
+    return {{key::Codec, "Ogg Opus"},
+            {key::BitDepth, 16},
             {"QMOpusencodingtype", isConstrained ? 0 : 1},
-            {"QMBitrate", bitRate}};
+            {key::BitRate, bitRate}};
 }
 
 /// Creates tracks from the output of the tool. The channels keep the order of the file, and gaps become

@@ -1,5 +1,6 @@
 #include "plugins/opus/QMOpusWriter.h"
 
+#include "framework/formats/MetadataKeys.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSoundQuality.h"
 #include "platform/base/Errors.h"
@@ -32,7 +33,7 @@ Result<> QMOpusWriter::startWriteFile(const QString &path, const QVariantMap &me
 
 /// The user's choice applies to mono and stereo. Surround files keep their bit rate.
 int QMOpusWriter::bitRateFor(int channels) const {
-    const int wanted = _metadata["QMBitrate"].toInt(), nearest = QMOpusFormat::bitRateNearestTo(wanted);
+    const int wanted = _metadata[key::BitRate].toInt(), nearest = QMOpusFormat::bitRateNearestTo(wanted);
     return channels > 2 ? std::clamp(wanted, nearest, 256 * channels) : nearest;
 }
 

@@ -4,6 +4,7 @@
 #include "framework/base/CString.h"
 #include "framework/formats/Artwork.h"
 #include "framework/formats/FileParts.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
 #include "framework/formats/SameSound.h"
@@ -21,27 +22,27 @@ struct Key {
 };
 /// The keys of the metadata, in the order in which they are written.
 constexpr Key Keys[] = {
-    {"TITLE", "QMTitle"},
-    {"ALBUM", "QMAlbum"},
-    {"ARTIST", "QMArtist", true},
-    {"DATE", "QMYear"},
+    {"TITLE", key::Title},
+    {"ALBUM", key::Album},
+    {"ARTIST", key::Artist, true},
+    {"DATE", key::Year},
     {"TRACK", "QMTrackInfo"},
-    {"TRACKNUMBER", "QMTrack"},
-    {"COMMENT", "QMComment"},
-    {"GENRE", "QMGenre", true},
-    {"ALBUMARTIST", "QMAlbumArtist", true},
+    {"TRACKNUMBER", key::Track},
+    {"COMMENT", key::Comment},
+    {"GENRE", key::Genre, true},
+    {"ALBUMARTIST", key::AlbumArtist, true},
     {"COMMERCIAL", "QMCommercial"},
-    {"COMPOSER", "QMComposer", true},
-    {"DESCRIPTION", "QMDescription"},
-    {"CONDUCTOR", "QMConductor", true},
-    {"COPYRIGHT", "QMCopyright"},
-    {"PUBLISHER", "QMPublisher", true},
-    {"PRODUCER", "QMProducer", true},
-    {"ISRC", "QMISRC", true},
-    {"URL", "QMPodcastURL"},
-    {"LYRICS", "QMLyrics"},
-    {"BPM", "QMBeats"},
-    {"GROUPING", "QMGrouping"},
+    {"COMPOSER", key::Composer, true},
+    {"DESCRIPTION", key::Description},
+    {"CONDUCTOR", key::Conductor, true},
+    {"COPYRIGHT", key::Copyright},
+    {"PUBLISHER", key::Publisher, true},
+    {"PRODUCER", key::Producer, true},
+    {"ISRC", key::Isrc, true},
+    {"URL", key::PodcastUrl},
+    {"LYRICS", key::Lyrics},
+    {"BPM", key::Beats},
+    {"GROUPING", key::Grouping},
 };
 const QString OtherKeys = "QMVorbisComment-", Separator = "; ", CueSheet = "CUESHEET";
 const QString Picture = QString(PictureBlock::CommentName).chopped(1);
@@ -128,7 +129,7 @@ public:
         }
         if (found == _comments.end())
             return;
-        metadata["QMArtwork"] = artwork;
+        metadata[key::Artwork] = artwork;
         metadata[CoverBlock] = QByteArray::fromBase64(found->value.toLatin1());
         _comments.erase(found);
     }
@@ -158,19 +159,19 @@ std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, Comm
             comments.push_back({called, value});
     };
     const bool isDescription =
-        name == CommentName::Description && metadata["QMDescription"].toString().isEmpty();
+        name == CommentName::Description && metadata[key::Description].toString().isEmpty();
     for (const auto &[called, key, hasEntries] : Keys) {
         const QString value = metadata[key].toString();
-        const bool swaps = isDescription && key == QLatin1String("QMComment");
+        const bool swaps = isDescription && key == QLatin1String(key::Comment);
         for (const QString &entry : hasEntries ? value.split(Separator) : QStringList(value))
             add(swaps ? "DESCRIPTION" : called, entry);
     }
-    if (name == CommentName::Description && !isDescription && metadata["QMComment"].toString().isEmpty())
+    if (name == CommentName::Description && !isDescription && metadata[key::Comment].toString().isEmpty())
         comments.push_back({"COMMENT", ""}); // otherwise the description would be read as the comment
     for (const auto &[called, value] : chaptersFromMarkers(markersIn(metadata), rate))
         add(called, value);
     add(CueSheet, cueTextFor(metadata, rate));
-    if (const auto artwork = metadata["QMArtwork"].value<QImage>(); !artwork.isNull())
+    if (const auto artwork = artworkIn(metadata); !artwork.isNull())
         add(Picture,
             QString::fromLatin1(coverBlockFor(artwork, metadata[CoverBlock].toByteArray()).toBase64()));
     for (auto entry = metadata.lowerBound(OtherKeys);
@@ -202,12 +203,12 @@ void readVorbisComments(const VorbisComments &comments, double rate, QVariantMap
         if (!values.isEmpty())
             metadata[key] = values.join(Separator);
     };
-    put("QMYear", reader.take("YEAR")); // the old name of DATE
-    put("QMComment", reader.take("COMMENT"));
+    put(key::Year, reader.take("YEAR")); // the old name of DATE
+    put(key::Comment, reader.take("COMMENT"));
     const bool hasComment = std::ranges::any_of(
         comments, [](const QByteArray &line) { return commentFrom(line).isCalled("COMMENT"); });
     if (name == CommentName::Description && !hasComment)
-        put("QMComment", reader.take("DESCRIPTION"));
+        put(key::Comment, reader.take("DESCRIPTION"));
     for (const Key &key : Keys)
         put(key.key, reader.take(key.name));
     QMMarkerList::Markers markers = reader.takeMarkers(rate);
@@ -215,7 +216,7 @@ void readVorbisComments(const VorbisComments &comments, double rate, QVariantMap
         !sheets.isEmpty() && !readCueText(sheets.front(), rate, markers, metadata))
         notePart(metadata, FilePart::CueSheet);
     if (!markers.empty())
-        metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
+        setMarkers(metadata, markers);
     reader.takeArtwork(metadata);
     reader.putRest(metadata);
 }

@@ -5,6 +5,7 @@
 #include "app/recording/planned/QMRecordingScheduler.h"
 #include "app/recording/planned/QMScheduleController.h"
 #include "app/shell/OpenBehind.h"
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatWriter.h"
@@ -185,7 +186,7 @@ static Format formatOf(const QVariantMap &schedule) {
 }
 
 QVariantMap PlannedRecording::metadata() const {
-    QVariantMap metadata = {{"QMBitdepth", _recorder.quality().bytes() * 8}};
+    QVariantMap metadata = {{key::BitDepth, _recorder.quality().bytes() * 8}};
     metadata.insert(_schedule["formatSettings"].toMap());
     return metadata;
 }
