@@ -28,9 +28,9 @@ ActionPalette::ActionPalette() :
     layout->addWidget(panes);
 
     connect(_lastTable->selectionModel(), &QItemSelectionModel::selectionChanged, this,
-            &ActionPalette::showWhatCanBeDone);
-    connect(_last, &QAbstractItemModel::modelReset, this, &ActionPalette::showWhatCanBeDone);
-    showWhatCanBeDone();
+            &ActionPalette::updateButtons);
+    connect(_last, &QAbstractItemModel::modelReset, this, &ActionPalette::updateButtons);
+    updateButtons();
     _lastTable->setFocus();
     awake();
 }
@@ -64,7 +64,7 @@ QWidget *ActionPalette::upperPane() {
     return pane;
 }
 
-void ActionPalette::showWhatCanBeDone() {
+void ActionPalette::updateButtons() {
     _addButton->setEnabled(_lastTable->selectionModel()->hasSelection());
     _clearButton->setEnabled(_last->rowCount() > 0);
 }

@@ -23,7 +23,7 @@ private:
     QWidget *upperPane();
     void lastAction();
     void addFavourite();
-    void showWhatCanBeDone();
+    void updateButtons();
 
     ActionList *_last;
     FavouriteList *_favourites;

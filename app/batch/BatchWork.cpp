@@ -143,7 +143,7 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
                                changesBetween(before, outputMetadata(_processor, job.names, before))};
     const SoundContents contents = {sound->tracks, sound->metadata, file.format,
                                     file.state,    encoding,        isOriginal};
-    if (notCopied && !staysWholeWrittenAnew(contents, choice))
+    if (notCopied && !canRewriteWithoutLoss(contents, choice))
         return *notCopied;
     // A user who has chosen a format knows how it sounds.
     job.losses = _processor.format ? thingsLost(contents, choice) : lossesOf(contents, choice, file.path);
@@ -157,8 +157,8 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     });
 }
 
-/// Keeps the original if it would be removed although the new file lacks something.
-void BatchWork::keepWhatIsLost(Job &job, const QString &result) {
+/// Reports what the new file lacks, and keeps the original if it would be removed otherwise.
+void BatchWork::reportLosses(Job &job, const QString &result) {
     const bool wouldGo = _processor.deleteOriginal || FileState::of(result).isSameFile(job.file.state);
     if (job.losses.isEmpty())
         return;
@@ -237,7 +237,7 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
     const QString &path = unfinished->path();
     if (Result<> written = writing(path); !written)
         return written;
-    keepWhatIsLost(job, QDir(*folder).filePath(job.name));
+    reportLosses(job, QDir(*folder).filePath(job.name));
     // Locks the file again, because the writer has replaced it.
     const auto lock = platform::lockFile(path, platform::IfFree);
     const auto placed = _places.place(path, job.name, job.file, job.keepsSource);

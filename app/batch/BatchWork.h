@@ -30,7 +30,7 @@ private:
     platform::Result<> copyWithTags(Job &job, const QVariantMap &metadata, QMProcessing &task);
     platform::Result<QMBatchSound> read(Job &job, QMProcessing &task);
     void act(Job &job, QMBatchSound &sound, QMProcessing &steps);
-    void keepWhatIsLost(Job &job, const QString &result);
+    void reportLosses(Job &job, const QString &result);
     platform::Result<> write(Job &job, const Writing &writing);
     bool isInPlace(const Job &job) const;
     bool isAnnounced() const;

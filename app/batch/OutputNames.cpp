@@ -34,7 +34,7 @@ QString NameSource::expanded(const QString &pattern) const {
 }
 
 /// Returns whether the name is useless, because all tokens of the pattern were empty.
-static bool saysNothing(const QString &name, const QString &pattern) {
+static bool isUselessName(const QString &name, const QString &pattern) {
     const auto isText = [](QChar letter) { return letter.isLetterOrNumber(); };
     return name.trimmed().isEmpty() || // the file would be hidden
            (std::ranges::none_of(name, isText) && name == NameSource().expanded(pattern).replace('/', '-'));
@@ -49,7 +49,7 @@ QString outputName(const QMBatchProcessor &processor, const NameSource &source, 
     const bool isNew = processor.doChangeName && !processor.newName.isEmpty();
     QString name = isNew ? source.expanded(processor.newName) : source.baseName;
     name.replace('/', '-').remove(QChar::Null);
-    if (saysNothing(name, processor.newName))
+    if (isUselessName(name, processor.newName))
         name = source.baseName;
     if (isNew && QFileInfo(name).suffix().contains(usual, Qt::CaseInsensitive) &&
         QFile::encodeName(name).size() <= MostNameBytes)

@@ -152,7 +152,7 @@ void QMBatchProcessorController::prepareFormats() {
 
 /// Returns a text about the originals. The user has to know this before dropping files, because that starts
 /// the batch.
-QString QMBatchProcessorController::whatBecomesOfOriginals() const {
+QString QMBatchProcessorController::textAboutOriginals() const {
     const QMBatchProcessor &processor = _document->processor();
     if (processor.deleteOriginal)
         return tr("Originals go to the trash");
@@ -173,7 +173,7 @@ void QMBatchProcessorController::showOutput() {
     if (_document->isRunning())
         _field->setTexts({}, tr("Working...")); // the progress is shown beside this
     else
-        _field->setTexts(tr("Drop files or folders here, or click"), whatBecomesOfOriginals());
+        _field->setTexts(tr("Drop files or folders here, or click"), textAboutOriginals());
 }
 
 #include "moc_QMBatchProcessorController.cpp"

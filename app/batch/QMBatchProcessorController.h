@@ -35,7 +35,7 @@ private:
     void showActions();
     void showOutput();
     void showTitle();
-    QString whatBecomesOfOriginals() const;
+    QString textAboutOriginals() const;
 
     const std::shared_ptr<QMBatchProcessorDocument> _document;
     platform::Binder *_binder;

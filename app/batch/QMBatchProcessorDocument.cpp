@@ -53,7 +53,7 @@ QList<FileKind> QMBatchProcessorDocument::fileKinds(SaveKind) const { return {{t
 Document::Writing QMBatchProcessorDocument::writing(const QString &path, SaveKind) {
     if (auto *window = static_cast<QMBatchProcessorController *>(this->window()))
         window->commitEditing();
-    noteWritten();
+    noteStateToWrite();
     return [path, archive = _processor.archive()]() -> platform::Result<> {
         return archive ? platform::writeFile(path, *archive) : archive.error();
     };

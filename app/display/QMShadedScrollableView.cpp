@@ -15,7 +15,7 @@ QMShadedScrollableView::QMShadedScrollableView(QWidget *parent) : QMScrollableVi
 void QMShadedScrollableView::paintEvent(QPaintEvent *event) {
     QPainter painter(this);
     painter.fillRect(event->rect(), palette().window());
-    if (!platform::OnPaper::isMeant())
+    if (!platform::OnPaper::isActive())
         painter.fillRect(event->rect(), faintText(*this, 0.03f));
     painter.fillRect(0, height() - 1, width(), 1, faintText(*this, 0.2f));
 }

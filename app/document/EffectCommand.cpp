@@ -27,8 +27,8 @@ public:
     using QMDocumentCommands::QMDocumentCommands;
 
     static void add(const Effect &effect) {
-        effects().insert(effect.command.command, effect);
-        table().add(effect.command.command, &EffectCommands::ask);
+        effects().insert(effect.command.name, effect);
+        table().add(effect.command.name, &EffectCommands::ask);
     }
     const platform::CommandTable &commands() const override { return table(); }
     bool validate(platform::CommandItem &item) override {
@@ -142,10 +142,10 @@ QAction *EffectCommand::add(const EffectCommand &command, const Make &make) {
         QMActionController::sharedInstance().registerKind(kindOf(effect));
     const QString title = effect.sample->title() + (effect.sample->hasSettings() ? "..." : "");
     if (command.menu)
-        return platform::addCommand(command.menu, title, command.command);
+        return platform::addCommand(command.menu, title, command.name);
     if (command.place == Nowhere)
         return nullptr;
-    return QMVelmoraController::sharedInstance().createMenuItem(command.place, title, command.command);
+    return QMVelmoraController::sharedInstance().createMenuItem(command.place, title, command.name);
 }
 
 QMenu *EffectCommand::submenu(const QString &title, Place place) {

@@ -24,7 +24,7 @@ struct EffectCommand {
         Generators = platform::fourChars("newg"),
     };
 
-    QString command;
+    QString name; ///< of the menu command, such as "echo:"
     /// The key under which the command is recorded. Its argument is the action's settings, if there are any.
     /// Commands without a key aren't recorded.
     QString target;

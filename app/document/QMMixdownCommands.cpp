@@ -36,7 +36,7 @@ bool QMMixdownCommands::validate(platform::CommandItem &item) {
         return _document.length() > 0;
     if (!track || track->sound()->length() == 0)
         return false;
-    if (item.command == "applyEnvelope:" && !takesPanning(*track))
+    if (item.command == "applyEnvelope:" && !canApplyPanning(*track))
         return !track->volumes()->listIsTrivial();
     return track->isShaped() || (item.command == "flattenTrack:" && !track->effects().empty());
 }
@@ -122,8 +122,8 @@ void QMMixdownCommands::applyEnvelope() {
             editAsOneStep(*track, tr("Apply Envelopes"), [&] {
                 const auto sound = track->sound();
                 sound->exchange(rendered->data(), sound->selection(), {0, sound->length()});
-                clearEnvelopes(takesPanning(*track) ? std::vector{track->volumes(), track->pannings()}
-                                                    : std::vector{track->volumes()},
+                clearEnvelopes(canApplyPanning(*track) ? std::vector{track->volumes(), track->pannings()}
+                                                       : std::vector{track->volumes()},
                                *track);
             });
         });

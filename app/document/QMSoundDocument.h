@@ -144,7 +144,7 @@ public:
     const std::shared_ptr<const QMSoundFormat> &format() const { return _format; }
     void setFormat(const std::shared_ptr<const QMSoundFormat> &format) { _format = format; }
     /// Saves the document. Unless that was a copy, the document then takes over the format and the changes.
-    void saveAs(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
+    void saveWith(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
     SoundContents contents() const;
     /// Exports a copy of the document in the background, once running edits have finished. With `only`, the
     /// copy has just this track. Ends the task.
@@ -266,7 +266,7 @@ private:
     void askWhereToSave(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
                         const Answer &saved);
     /// Returns the function that saves the document. A worker calls it.
-    Writing savingAs(const QString &path, SaveKind kind, const SaveChoice &choice);
+    Writing writingWith(const QString &path, SaveKind kind, const SaveChoice &choice);
     platform::Result<> saveNow(const QString &path, SaveKind kind, const SaveChoice &choice);
     std::optional<Snapshot> takeSnapshot(const std::shared_ptr<QMTaskController> &task);
     bool waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then);

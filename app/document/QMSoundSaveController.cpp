@@ -27,7 +27,7 @@ QMSoundSaveController::QMSoundSaveController(const SoundContents &contents, QWid
     connect(_name, &QLineEdit::textEdited, this, &QMSoundSaveController::dropOldExtension);
     addAccessory();
     setFormat(contents.origin);
-    connect(_name, &QLineEdit::textChanged, this, &QMSoundSaveController::showWhetherFaithful);
+    connect(_name, &QLineEdit::textChanged, this, &QMSoundSaveController::updateWarnings);
 }
 
 /// Adds the controls for the format, which replace the dialog's own list of file types.
@@ -71,7 +71,7 @@ void QMSoundSaveController::setFormat(const Format &format) {
     // Qt takes everything behind a dot for an extension.
     setNameFilter("*." + _format->validExtensions().join(" *."));
     setName(name);
-    showWhetherFaithful();
+    updateWarnings();
 }
 
 /// Returns whether a file of the chosen format may have that extension.
@@ -132,7 +132,7 @@ QVariantMap QMSoundSaveController::metadata() const {
     return withChanges(_format->metadataFrom(_contents.origin, _contents.metadata), changes());
 }
 
-void QMSoundSaveController::showWhetherFaithful() {
+void QMSoundSaveController::updateWarnings() {
     _warnings = _contents.tracks.empty()
                     ? QStringList()
                     : lossesOf(_contents, {_format, changes()}, directory().filePath(_name->text()));
@@ -146,7 +146,7 @@ void QMSoundSaveController::settings() {
     if (!_format->settingsForMetadata(chosen, quality))
         return;
     _changes[_format] = changesBetween(_format->metadataFrom(_contents.origin, _contents.metadata), chosen);
-    showWhetherFaithful();
+    updateWarnings();
 }
 
 QString QMSoundSaveController::warningStringForWarnings(const QStringList &warnings) {
@@ -169,11 +169,11 @@ void QMSoundSaveController::accept() {
     if (const Format typed = formatOf(_name->text()); typed && typed != _format)
         setFormat(typed);
     setName(_name->text());
-    whenFaithful([this] { QFileDialog::accept(); });
+    askAboutLosses([this] { QFileDialog::accept(); });
 }
 
-void QMSoundSaveController::whenFaithful(const std::function<void()> &goOn) {
-    showWhetherFaithful(); // the answer depends on the folder
+void QMSoundSaveController::askAboutLosses(const std::function<void()> &goOn) {
+    updateWarnings(); // the answer depends on the folder
     if (_warnings.isEmpty() || !platform::UserDefaults::standard().boolean("QMCheckFaithfulness"))
         return goOn();
     const auto answered = [panel = QPointer(this), goOn](QMErrorPresenter::Answer answer) {

@@ -44,7 +44,7 @@ public:
 protected:
     void showEvent(QShowEvent *event) override;
     /// Calls `goOn` if the format keeps everything, or once the user accepts the loss.
-    void whenFaithful(const std::function<void()> &goOn);
+    void askAboutLosses(const std::function<void()> &goOn);
     /// Returns the file's name for what the user typed: with an extension of the format, which replaces that
     /// of another format.
     virtual QString fileName(const QString &typed) const;
@@ -58,7 +58,7 @@ private:
     QVariantMap metadata() const;
     void settings();
     void showWarning();
-    void showWhetherFaithful();
+    void updateWarnings();
 
     const std::vector<Format> _formats;
     const SoundContents _contents;

@@ -49,7 +49,7 @@ struct QMSoundDocument::Snapshot : SoundContents {
             Result<> written = choice.format->setMetadata(metadata, path, place, task);
             // If the tags can't be changed alone, the file is written anew, but only if nothing gets lost
             // that the user wasn't asked about.
-            if (written || written.error().isCancelled() || !staysWholeWrittenAnew(*this, choice))
+            if (written || written.error().isCancelled() || !canRewriteWithoutLoss(*this, choice))
                 return written;
         }
         return writeContents(*this, place, choice, task, mayCutOff);
@@ -122,7 +122,7 @@ void QMSoundDocument::askWhereToSave(SaveKind kind, const std::shared_ptr<const 
     const auto self = std::static_pointer_cast<QMSoundDocument>(shared_from_this());
     connect(panel, &QDialog::finished, this, [self, panel, kind, saved](int result) {
         if (result == QDialog::Accepted)
-            self->saveAs(panel->selectedFiles().value(0), kind, {panel->format(), panel->changes()}, saved);
+            self->saveWith(panel->selectedFiles().value(0), kind, {panel->format(), panel->changes()}, saved);
         else if (saved)
             saved(false);
     });
@@ -140,18 +140,18 @@ void QMSoundDocument::saveWholeWhereChosen(const Answer &saved) {
 
 // --- Writing
 
-void QMSoundDocument::saveAs(const QString &path, SaveKind kind, const SaveChoice &choice,
-                             const Answer &saved) {
+void QMSoundDocument::saveWith(const QString &path, SaveKind kind, const SaveChoice &choice,
+                               const Answer &saved) {
     if (kind == SaveKind::SaveTo)
         UserDefaults::standard().setValue("QMSaveToFormat", choice.format->formatName());
-    save(path, kind, [this, path, kind, choice] { return savingAs(path, kind, choice); }, saved);
+    save(path, kind, [this, path, kind, choice] { return writingWith(path, kind, choice); }, saved);
 }
 
 Document::Writing QMSoundDocument::writing(const QString &path, SaveKind kind) {
-    return savingAs(path, kind, {_format, {}});
+    return writingWith(path, kind, {_format, {}});
 }
 
-Document::Writing QMSoundDocument::savingAs(const QString &path, SaveKind kind, const SaveChoice &choice) {
+Document::Writing QMSoundDocument::writingWith(const QString &path, SaveKind kind, const SaveChoice &choice) {
     return [self = std::static_pointer_cast<QMSoundDocument>(shared_from_this()), path, kind, choice] {
         return self->saveNow(path, kind, choice);
     };
@@ -200,7 +200,7 @@ std::optional<QMSoundDocument::Snapshot>
 QMSoundDocument::takeSnapshot(const std::shared_ptr<QMTaskController> &task) {
     std::optional<Snapshot> now;
     waitForEdits(task, [&] {
-        noteWritten();
+        noteStateToWrite();
         now = {contents().copy(), contentNumber(), path(), _onDisk};
     });
     return now;

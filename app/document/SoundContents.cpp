@@ -124,7 +124,7 @@ QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, co
     return contents.tracks.empty() ? things : things + soundLost(contents, choice, file.encoding, path);
 }
 
-bool staysWholeWrittenAnew(const SoundContents &contents, const SaveChoice &choice) {
+bool canRewriteWithoutLoss(const SoundContents &contents, const SaveChoice &choice) {
     if (contents.tracks.empty())
         return true;
     const NewFile file(contents, choice);

@@ -42,7 +42,7 @@ QStringList lossesOf(const SoundContents &contents, const SaveChoice &choice, co
 
 /// Returns whether nothing gets lost if the whole file is written anew, which is necessary if its format
 /// can't change the tags alone.
-bool staysWholeWrittenAnew(const SoundContents &contents, const SaveChoice &choice);
+bool canRewriteWithoutLoss(const SoundContents &contents, const SaveChoice &choice);
 
 /// Returns by how many decibels a sound with this peak is cut off in a file whose samples hold at most 1, or
 /// 0 if that can't be heard. Sound from a lossy file is a little louder than its original anyway.

@@ -220,7 +220,7 @@ Result<std::shared_ptr<QMSound>> playedBy(const Track &track, bool withEffects, 
     return QMSound::soundFromSource(reader, track->sound()->quality(), &task);
 }
 
-bool takesPanning(const QMTrack &track) { return channelsOf(track) > 1; }
+bool canApplyPanning(const QMTrack &track) { return channelsOf(track) > 1; }
 
 Result<Track> bounced(const Track &track, QMProcessing &task) {
     const auto sound = playedBy(track, true, task);
@@ -231,7 +231,7 @@ Result<Track> bounced(const Track &track, QMProcessing &task) {
     QVariantMap metadata = track->metadata()->objects();
     metadata.remove("QMGapsList");
     bounced->metadata()->replaceEntriesFromDictionary(metadata);
-    if (!takesPanning(*track))
+    if (!canApplyPanning(*track))
         bounced->pannings()->replaceVolumesWith(track->pannings()->volumes());
     return bounced;
 }

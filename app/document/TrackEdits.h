@@ -59,6 +59,6 @@ platform::Result<std::shared_ptr<QMTrack>> merged(const QMTracks &tracks,
 platform::Result<std::shared_ptr<QMSound>> playedBy(const std::shared_ptr<QMTrack> &track, bool withEffects,
                                                     QMProcessing &task);
 /// Returns whether the track's panning becomes part of its samples, which need two channels for that.
-bool takesPanning(const QMTrack &track);
+bool canApplyPanning(const QMTrack &track);
 /// Returns the track with its envelopes and effects applied to its samples.
 platform::Result<std::shared_ptr<QMTrack>> bounced(const std::shared_ptr<QMTrack> &track, QMProcessing &task);

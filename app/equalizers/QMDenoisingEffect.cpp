@@ -52,7 +52,7 @@ void QMDenoisingEffect::makeGains(std::span<const Spectrum> spectra) {
             for (size_t i = 0; i < finer; i++)
                 power += scale * std::norm(*bin++);
     }
-    smearOut(_gains, settings().width());
+    smooth(_gains, settings().width());
     std::ranges::transform(_gains, noise, _gains.begin(), [](float power, float less) {
         return power <= 1e-16F ? 1 : std::max(power - less, 0.0F) / power;
     });

@@ -58,6 +58,6 @@ std::optional<QMNoiseProfile> QMNoiseLearner::profile() const {
         return {};
     for (float &power : powers)
         power /= float(stretches * double(_stretch.size()));
-    smearOut(powers, QMDenoising::smearing());
+    smooth(powers, QMDenoising::smearing());
     return QMNoiseProfile(std::move(powers), format().rate);
 }

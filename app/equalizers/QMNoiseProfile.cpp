@@ -36,7 +36,7 @@ double QMPowerMeter::partOf(int64_t frames) const {
     return sum(frames) / sum(this->frames());
 }
 
-void smearOut(QMPowers &powers, int width) {
+void smooth(QMPowers &powers, int width) {
     const auto count = int(powers.size());
     std::vector<double> sums(powers.size() + 1); // each element is the sum of all previous powers
     std::inclusive_scan(powers.begin(), powers.end(), sums.begin() + 1, std::plus<>(), 0.0);

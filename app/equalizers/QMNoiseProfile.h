@@ -32,7 +32,7 @@ private:
 };
 
 /// Replaces each power by the mean of itself and of `width` neighbours on each side.
-void smearOut(QMPowers &powers, int width);
+void smooth(QMPowers &powers, int width);
 
 /// The characteristics of a noise in a single channel. It can be removed from sounds with other rates, too.
 class QMNoiseProfile {

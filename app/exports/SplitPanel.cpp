@@ -79,7 +79,7 @@ void SplitPanel::showRest(const std::vector<Segment> &segments) {
 }
 
 void SplitPanel::accept() {
-    whenFaithful([this] { askToReplace(); });
+    askAboutLosses([this] { askToReplace(); });
 }
 
 void SplitPanel::askToReplace() {

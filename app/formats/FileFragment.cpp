@@ -43,7 +43,7 @@ static void readSamples(SourceFile &file, const StreamDescription &format, int64
         }
     }
     if (format.isFloat())
-        silenceWhatIsNoNumber(reinterpret_cast<float *>(to), count);
+        silenceNonFinite(reinterpret_cast<float *>(to), count);
 }
 
 FileFragment::FileFragment(std::shared_ptr<SourceFile> file, const StreamDescription &format,

@@ -21,7 +21,7 @@ Result<QMSoundFormatReader::Tracks> PlainReader::readSoundFromFile(const QString
         return platform::errorWithCode(file->LastError());
     const Result<Contents> contents = readAllButSamples(*file, metadata);
     if (!contents)
-        return readOtherwise(path, metadata, task).value_or(contents.error());
+        return readWithOtherReader(path, metadata, task).value_or(contents.error());
     file->LastError(); // clears errors, because incomplete tags don't matter
     return readTracks(file, contents->samples, contents->tracks, task);
 }

@@ -23,8 +23,8 @@ protected:
     virtual platform::Result<Contents> readHead(CFile &file, QVariantMap &metadata) = 0;
     /// Called when readHead has failed. Another reader may support the file; nullopt means that the error is
     /// final.
-    virtual std::optional<platform::Result<Tracks>> readOtherwise(const QString &, QVariantMap &,
-                                                                  QMProcessing &) {
+    virtual std::optional<platform::Result<Tracks>> readWithOtherReader(const QString &, QVariantMap &,
+                                                                        QMProcessing &) {
         return {};
     }
 

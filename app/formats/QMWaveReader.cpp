@@ -142,7 +142,7 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
 
 /// Reads the file with ffmpeg, which supports the codecs of phones and games.
 std::optional<Result<QMWaveReader::Tracks>>
-QMWaveReader::readOtherwise(const QString &path, QVariantMap &metadata, QMProcessing &task) {
+QMWaveReader::readWithOtherReader(const QString &path, QVariantMap &metadata, QMProcessing &task) {
     const auto format = QMSoundFormatManager::sharedInstance().formatForName("FFMpeg - WMA");
     if (!hasOtherCodec() || !format)
         return {};

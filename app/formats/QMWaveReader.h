@@ -10,6 +10,6 @@ class QMWaveReader : public PlainReader {
     Q_DECLARE_TR_FUNCTIONS(QMWaveReader)
 protected:
     platform::Result<Contents> readHead(CFile &file, QVariantMap &metadata) override;
-    std::optional<platform::Result<Tracks>> readOtherwise(const QString &path, QVariantMap &metadata,
-                                                          QMProcessing &task) override;
+    std::optional<platform::Result<Tracks>> readWithOtherReader(const QString &path, QVariantMap &metadata,
+                                                                QMProcessing &task) override;
 };

@@ -54,7 +54,7 @@ void SampleEncoder::encode(Part &part, std::byte *frames, int64_t count, std::by
         convertSamples(_sound, samples, format, floats, count);
         samples = floats;
     }
-    if (_dithers && !lieOnSteps(samples.samples<float>(0), count * channels, int(_linear.bitsPerChannel)))
+    if (_dithers && !fitIntoBits(samples.samples<float>(0), count * channels, int(_linear.bitsPerChannel)))
         part.quantisation.apply(samples.samples<float>(0), count);
 
     if (_file.isPcm()) {

@@ -99,8 +99,8 @@ private:
         if (!asTheyAre)
             decoder.decode(packets.data(), count, int(8 * _sampleBytes), to);
         if (_sampleBytes == 4)
-            silenceWhatIsNoNumber(reinterpret_cast<float *>(to),
-                                  count * _samples.format.framesPerPacket * _samples.format.channels);
+            silenceNonFinite(reinterpret_cast<float *>(to),
+                             count * _samples.format.framesPerPacket * _samples.format.channels);
     }
 
     void store(size_t track, int64_t block, int64_t packets, const QMDataFragment::Fill &fill) {
@@ -136,7 +136,7 @@ int bytesToStore(const StreamDescription &format) {
                                                                               : 4;
 }
 
-void silenceWhatIsNoNumber(float *samples, int64_t count) {
+void silenceNonFinite(float *samples, int64_t count) {
     for (int64_t i = 0; i < count; i++)
         samples[i] = samples[i] - samples[i] == 0 ? samples[i] : 0;
 }

@@ -39,7 +39,7 @@ int bytesToStore(const platform::StreamDescription &format);
 
 /// Replaces values that aren't numbers by silence. Effects with a memory, such as echoes, would never recover
 /// from them.
-void silenceWhatIsNoNumber(float *samples, int64_t count);
+void silenceNonFinite(float *samples, int64_t count);
 
 /// Describes the samples in the metadata. The next save uses the same number of bits, if the format allows
 /// it.

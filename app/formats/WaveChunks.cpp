@@ -63,7 +63,7 @@ bool chunksFollow(CFile &file, int64_t position) {
 
 /// Returns whether a size of samples can't be trusted. Programs that write into a pipe can't correct the
 /// header later, so they write the largest possible size. Some others include the header in the size.
-bool isNoMeasure(int64_t size, int64_t fileLength) {
+bool isUnreliableSize(int64_t size, int64_t fileLength) {
     constexpr int64_t Slack = 1 << 16, Halfway = int64_t(1) << 31;
     return (size > Halfway - Slack && size <= Halfway) || (size > ToTheEnd - Slack && size <= ToTheEnd) ||
            size == fileLength || size == fileLength - 8;
@@ -71,20 +71,20 @@ bool isNoMeasure(int64_t size, int64_t fileLength) {
 
 /// Returns the size of samples that are longer than a 32-bit size can tell. The size is right if other chunks
 /// or the end of the file follow the samples, so multiples of 4 GiB are tried.
-int64_t withWholeTurns(CFile &file, const Chunk &data) {
+int64_t sizeBeyond32Bits(CFile &file, const Chunk &data) {
     constexpr int64_t Turn = int64_t(1) << 32;
     const int64_t length = file.GetStreamLength(), left = length - data.start;
     for (Chunk samples = data; samples.size <= left; samples.size += Turn)
         if (chunksFollow(file, behind(file, samples)))
             return samples.size;
-    return data.size == 0 || isNoMeasure(data.size, length) ? left : data.size;
+    return data.size == 0 || isUnreliableSize(data.size, length) ? left : data.size;
 }
 
 /// Returns the real size of the samples. Files of more than 4 GiB may have it in another chunk, and if a
 /// recording was interrupted, there is none.
 int64_t sizeOfSamples(CFile &file, const Chunk &data, const std::optional<Chunk> &sizes) {
     if (data.size != ToTheEnd)
-        return withWholeTurns(file, data);
+        return sizeBeyond32Bits(file, data);
     int64_t size = 0;
     if (sizes && sizes->size >= 16) {
         file.SetMarker(sizes->start + 8);
@@ -131,7 +131,8 @@ std::optional<WaveChunks> WaveChunks::read(CFile &file) {
         }
         if (chunk->id == Data) {
             chunk->size = sizeOfSamples(file, *chunk, all.find(fourChars("ds64")));
-            all.missing = isNoMeasure(chunk->size, length) ? 0 : std::max<int64_t>(chunk->size - left, 0);
+            all.missing =
+                isUnreliableSize(chunk->size, length) ? 0 : std::max<int64_t>(chunk->size - left, 0);
         }
         chunk->size = std::min(chunk->size, left);
         all.chunks.push_back(*chunk);

@@ -18,7 +18,7 @@ void loadGenerators() {
     add("whiteNoise:", "QMWhiteGenerator");
     add("pinkNoise:", "QMPinkGenerator");
     add("brownNoise:", "QMBrownGenerator");
-    EffectCommand::add({.command = "generateSilence:",
+    EffectCommand::add({.name = "generateSilence:",
                         .target = plug,
                         .selector = "applySilenceToFront:",
                         .place = EffectCommand::Generators},

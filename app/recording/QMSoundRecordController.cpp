@@ -37,7 +37,7 @@ public:
     /// begins by itself.
     void open(QMSoundDocument &document);
     /// Begins, pauses or continues the recording.
-    void goOn();
+    void beginOrTogglePause();
     /// Stops the playing tracks and the automatic beginning.
     void stopOthers();
     void closePanel() {
@@ -77,7 +77,7 @@ QMSoundRecordController::Recording::Recording(QMSoundDocument &document, bool is
     recorder.setConfiguration(quality.channels() == 1 ? QMRecorderSource::Mono : QMRecorderSource::Stereo);
     recorder.setInputDevice(defaultDevice(QMChannelMap::Input));
     delay.setSingleShot(true);
-    connect(&delay, &QTimer::timeout, this, &Recording::goOn);
+    connect(&delay, &QTimer::timeout, this, &Recording::beginOrTogglePause);
     connect(&_comparing, &QTimer::timeout, this, [this] {
         if (recorder.isRecording())
             _playAlong->compareWith(recorder);
@@ -95,7 +95,7 @@ void QMSoundRecordController::Recording::open(QMSoundDocument &document) {
         delay.start(1s);
 }
 
-void QMSoundRecordController::Recording::goOn() {
+void QMSoundRecordController::Recording::beginOrTogglePause() {
     if (recorder.isRecording())
         recorder.togglePause();
     else
@@ -123,18 +123,6 @@ struct QMSoundRecordController::Recorded {
     std::vector<TakePlaces::Stretch> places; ///< for a new track
     std::vector<Document::Answer> whenDone = {};
     bool isPlaced = false;
-
-    Recorded(const Take &take, const std::vector<TakePlaces::Stretch> &places) :
-        data(take.data()), markers(take.markers()), places(places) {}
-    ~Recorded() {
-        platform::inMainAfter(0, [data = data, markers = markers, whenDone = whenDone, isPlaced = isPlaced] {
-            if (!isPlaced && data.length() > 0)
-                QMSoundDocument::documentFromTracks({QMTrack::trackForSound(QMSound::soundWithData(data))},
-                                                    tr("New Recording"), {}, markers);
-            for (const Document::Answer &done : whenDone)
-                done(true);
-        });
-    }
 };
 
 QMSoundRecordController::QMSoundRecordController(QMSoundDocument &document) : QMDocumentCommands(document) {
@@ -212,7 +200,7 @@ void QMSoundRecordController::followPlayThrough(const platform::Notice &) {
 
 void QMSoundRecordController::togglePause() {
     if (!willStart())
-        return _recording->goOn();
+        return _recording->beginOrTogglePause();
     _recording->delay.stop();
     Q_EMIT changed();
 }
@@ -278,7 +266,7 @@ void QMSoundRecordController::rescue() {
         return;
     _recording->recorder.stopRunning(); // waits for the last frames
     if (_recording->keeps && _recording->recorder.take())
-        recorded(); // as nothing puts it into the document, it is opened as a new one
+        finishRecorded(takeOutRecording());
     clear();
 }
 
@@ -310,15 +298,31 @@ void QMSoundRecordController::finishWork(const Document::Answer &finished) {
 
 // --- Into the document
 
-auto QMSoundRecordController::recorded() -> std::shared_ptr<Recorded> {
-    auto recorded = std::make_shared<Recorded>(*_recording->recorder.take(), _recording->places());
-    recorded->whenDone = std::exchange(_recording->whenFinished, {});
-    _recorded = recorded;
-    return recorded;
+auto QMSoundRecordController::takeOutRecording() -> std::unique_ptr<Recorded> {
+    const Take &take = *_recording->recorder.take();
+    return std::make_unique<Recorded>(take.data(), take.markers(), _recording->places(),
+                                      std::exchange(_recording->whenFinished, {}));
+}
+
+/// Opens the recording as a new document, unless it has come into its own one, and calls those who wait.
+void QMSoundRecordController::finishRecorded(std::unique_ptr<const Recorded> finished) {
+    platform::inMainAfter(0, [recorded = std::shared_ptr(std::move(finished))] {
+        if (!recorded->isPlaced && recorded->data.length() > 0)
+            QMSoundDocument::documentFromTracks(
+                {QMTrack::trackForSound(QMSound::soundWithData(recorded->data))}, tr("New Recording"), {},
+                recorded->markers);
+        for (const Document::Answer &done : recorded->whenDone)
+            done(true);
+    });
 }
 
 void QMSoundRecordController::keep() {
-    const auto recorded = this->recorded();
+    // Called when the edit releases the recording, also if it was cancelled or never began.
+    const auto finish = [](const Recorded *recorded) {
+        finishRecorded(std::unique_ptr<const Recorded>(recorded));
+    };
+    const std::shared_ptr<Recorded> recorded(takeOutRecording().release(), finish);
+    _recorded = recorded;
     if (recorded->data.length() == 0)
         return;
     if (_recording->isForNewTrack)

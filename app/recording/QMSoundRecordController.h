@@ -49,7 +49,8 @@ private:
     void clear();
 
     struct Recorded;
-    std::shared_ptr<Recorded> recorded();
+    std::unique_ptr<Recorded> takeOutRecording();
+    static void finishRecorded(std::unique_ptr<const Recorded> finished);
     void keep();
     void addTrack(const std::shared_ptr<Recorded> &recorded);
     void putTrack(const QMSoundData &sound, int64_t offset, const Recorded &recorded);

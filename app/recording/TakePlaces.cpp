@@ -69,7 +69,7 @@ auto TakePlaces::stretches(int64_t length, const std::vector<int64_t> &joints) c
 }
 
 /// Changes the length of the sound to match the timeline. If that fails, returns the sound as it is.
-static QMSoundData atItsSpeed(const QMSoundData &sound, double drift, QMProcessing *task) {
+static QMSoundData withoutDrift(const QMSoundData &sound, double drift, QMProcessing *task) {
     if (drift == 0)
         return sound;
     const QMSoundQuality quality = sound.quality();
@@ -89,7 +89,7 @@ QMSoundData laidOut(const QMSoundData &recorded, const std::vector<TakePlaces::S
         if (missing > 0)
             sound = sound.joined(QMSoundData::silence(recorded.quality(), missing));
         sound = sound.part(0, place).joined(
-            atItsSpeed(recorded.part(stretch.start, stretch.end), stretch.drift, task));
+            withoutDrift(recorded.part(stretch.start, stretch.end), stretch.drift, task));
     }
     return sound;
 }

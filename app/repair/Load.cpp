@@ -13,18 +13,15 @@ static void add(const EffectCommand &command, Channels channels) {
 
 void loadRepair() {
     const QString plug = "object:QMRepairController";
-    add({.command = "interpolate:",
-         .target = plug,
-         .selector = "interpolate:",
-         .place = EffectCommand::Repair},
+    add({.name = "interpolate:", .target = plug, .selector = "interpolate:", .place = EffectCommand::Repair},
         Channels::Selected);
-    add({.command = "interpolateLeft:",
+    add({.name = "interpolateLeft:",
          .target = plug,
          .selector = "interpolateWithType:",
          .setting = "type",
          .place = EffectCommand::Nowhere},
         Channels::Left);
-    add({.command = "interpolateRight:",
+    add({.name = "interpolateRight:",
          .target = plug,
          .selector = "interpolateWithType:",
          .setting = "type",

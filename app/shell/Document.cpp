@@ -81,32 +81,25 @@ void Document::noteChange() {
 
 // Saving
 
-void Document::whenSaved(const platform::Job &job) {
+void Document::afterSaving(const platform::Job &job) {
     if (_isSaving)
-        _whenSaved.push_back(job);
+        _afterSaving.push_back(job);
     else
         job();
 }
 
 void Document::save(const QString &path, SaveKind kind, const Answer &saved) {
-    if (kind != SaveKind::Save)
-        return save(path, kind, [this, path, kind] { return writing(path, kind); }, saved);
-    whenSaved([self = shared_from_this(), saved] {
-        if (self->_file != FileState::of(self->_path))
-            self->askToOverwrite(saved);
-        else
-            self->overwrite(saved);
-    });
+    save(path, kind, [this, path, kind] { return writing(path, kind); }, saved);
 }
 
 void Document::save(const QString &path, SaveKind kind, const std::function<Writing()> &writing,
                     const Answer &saved) {
-    whenSaved([self = shared_from_this(), path, kind, writing, saved] {
+    afterSaving([self = shared_from_this(), path, kind, writing, saved] {
         self->write(path, kind, writing(), saved);
     });
 }
 
-void Document::overwrite(const Answer &saved) {
+void Document::askAndSave(const Answer &saved) {
     askToWrite([self = shared_from_this(), saved](bool mayWrite) {
         const auto writing = [self] { return self->writing(self->_path, SaveKind::Save); };
         if (mayWrite)
@@ -125,7 +118,7 @@ void Document::askToOverwrite(const Answer &saved) {
                                       "new one in its place.");
     const auto answered = [self = shared_from_this(), saved](QMErrorPresenter::Answer answer) {
         if (answer == QMErrorPresenter::First)
-            self->overwrite(saved);
+            self->askAndSave(saved);
         else if (answer == QMErrorPresenter::Second)
             self->saveWhereChosen(SaveKind::SaveAs, saved);
         else if (saved)
@@ -159,7 +152,7 @@ static void inBackground(const Document::Writing &writing,
 
 void Document::write(const QString &path, SaveKind kind, const Writing &writing, const Answer &saved) {
     _isSaving = true;
-    noteWritten();
+    noteStateToWrite();
     const auto file = std::make_shared<FileState>();
     const auto writeAndLook = [=] {
         const Result<> written = writing();
@@ -180,7 +173,7 @@ void Document::exportWith(const Writing &writing) {
     inBackground(writing, [self = shared_from_this()](const Result<> &written) {
         if (--self->_exports == 0)
             for (const platform::Job &job : std::exchange(self->_whenExported, {}))
-                self->whenSaved(job);
+                self->afterSaving(job);
         if (!written)
             QMErrorPresenter::presentError(written.error(), self->_window);
     });
@@ -197,8 +190,8 @@ void Document::finishSave(const QString &path, SaveKind kind, const Result<> &wr
     } else if (written && path == _path) {
         _file = file; // the copy has replaced the document's own file
     }
-    for (const platform::Job &job : std::exchange(_whenSaved, {}))
-        whenSaved(job);
+    for (const platform::Job &job : std::exchange(_afterSaving, {}))
+        afterSaving(job);
 }
 
 /// Returns the title that the menu shows for the command with such a document. It ends with dots.
@@ -252,9 +245,13 @@ void Document::saveWhereChosen(SaveKind kind, const Answer &saved) {
 
 void Document::saveInFile(const Answer &saved) {
     if (_path.isEmpty())
-        saveWhereChosen(SaveKind::SaveAs, saved);
-    else
-        save(_path, SaveKind::Save, saved);
+        return saveWhereChosen(SaveKind::SaveAs, saved);
+    afterSaving([self = shared_from_this(), saved] {
+        if (self->_file != FileState::of(self->_path))
+            self->askToOverwrite(saved);
+        else
+            self->askAndSave(saved);
+    });
 }
 
 // Closing
@@ -265,7 +262,7 @@ void Document::askToLeave(const Answer &mayLeave) {
         return;
     finishWork([self = shared_from_this()](bool finished) {
         if (finished)
-            self->whenSaved([self] { self->decideToLeave(); });
+            self->afterSaving([self] { self->decideToLeave(); });
         else
             self->answerToLeave(false);
     });
@@ -286,7 +283,7 @@ void Document::decideToLeave() {
         showWindow();
     const auto decideAgain = [self = shared_from_this()](bool saved) {
         if (saved) // asks again, because there may be new changes
-            self->whenSaved([self] { self->decideToLeave(); });
+            self->afterSaving([self] { self->decideToLeave(); });
         else
             self->answerToLeave(false);
     };

@@ -121,7 +121,7 @@ protected:
     virtual Writing writing(const QString &path, SaveKind kind) = 0;
     /// Called on the main thread by a Writing that had to wait: the file will have the document's state at
     /// this moment, instead of the one at the beginning of the save.
-    void noteWritten() { _written = state(); }
+    void noteStateToWrite() { _written = state(); }
 
     /// Finishes work such as a recording, before the user is asked whether to save. Answers false if the work
     /// should go on, so that the document stays open.
@@ -153,13 +153,13 @@ private:
     void saveDocumentTo();
     void saveInFile(const Answer &saved);
     void askToOverwrite(const Answer &saved);
-    void overwrite(const Answer &saved);
+    void askAndSave(const Answer &saved);
     void write(const QString &path, SaveKind kind, const Writing &writing, const Answer &saved);
     void finishSave(const QString &path, SaveKind kind, const platform::Result<> &written,
                     const FileState &file);
     void offerAnotherPlace(const QString &path, SaveKind kind, const platform::Error &error,
                            const Answer &saved);
-    void whenSaved(const platform::Job &job);
+    void afterSaving(const platform::Job &job);
     void decideToLeave();
 
     const std::shared_ptr<platform::Undo> _undo;
@@ -171,7 +171,7 @@ private:
     State _saved;
     State _written; ///< the state that the running save writes
     bool _isSaving = false;
-    std::vector<platform::Job> _whenSaved;
+    std::vector<platform::Job> _afterSaving;
     int _exports = 0; ///< how many exports are running
     std::vector<platform::Job> _whenExported;
     std::vector<Answer> _leaving; ///< pending calls of askToLeave

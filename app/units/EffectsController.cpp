@@ -8,7 +8,7 @@
 
 std::shared_ptr<QMEffectSource> EffectsController::preview() {
     _chain = std::make_shared<QMEffectChain>(effects());
-    _chain->setGoesOn(true);
+    _chain->setLive(true);
     _chain->setBypass(player() && player()->bypass());
     return _chain;
 }

@@ -20,7 +20,7 @@ static void addCommands() {
     const auto choose = [](QMStandardBatchAction &action, int tag) {
         static_cast<QMAudioUnitsAction &>(action).choose(tag);
     };
-    EffectCommand::add({.command = "applyAU:",
+    EffectCommand::add({.name = "applyAU:",
                         .target = Plug,
                         .selector = "applyEffect:withPresets:toTrack:",
                         .setting = "identifier settings track",

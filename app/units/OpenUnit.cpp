@@ -18,7 +18,7 @@ static constexpr int HidingTime = 500;
 
 OpenUnit::OpenUnit(const std::shared_ptr<QMAUWrapper> &unit, QObject *parent) : QObject(parent), _unit(unit) {
     _patience.setSingleShot(true);
-    connect(&_patience, &QTimer::timeout, this, &OpenUnit::losePatience);
+    connect(&_patience, &QTimer::timeout, this, &OpenUnit::handleTimeout);
     connect(&_pulse, &QTimer::timeout, this, [this] {
         if (!_patience.isActive() && _process->send({{"ask", true}}))
             _patience.start(AnswerTime);
@@ -61,13 +61,13 @@ void OpenUnit::receive() {
     if (const auto message = _process->receive(0))
         take(*message);
     else if (_process->hangs())
-        losePatience();
+        handleTimeout();
     else
         fail(_isOpen ? tr("The effect unit %1 has crashed.") : tr("The effect unit %1 could not be loaded."));
 }
 
 /// Called when an answer is late. It may have arrived while this program was busy itself.
-void OpenUnit::losePatience() {
+void OpenUnit::handleTimeout() {
     if (const auto message = _process->receive(0))
         return take(*message);
     fail(_isOpen ? tr("The effect unit %1 doesn't respond any more.")

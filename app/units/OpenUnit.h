@@ -75,7 +75,7 @@ private:
     void end();
     void change(QVariantMap message);
     void receive();
-    void losePatience();
+    void handleTimeout();
     void fail(const QString &message, const QString &reason = {});
     void take(const QVariantMap &message);
     void takeDescription(const QVariantMap &message);

@@ -54,7 +54,7 @@ QWidget *FocusAreas::entryOf(Area area) const {
     return nullptr;
 }
 
-void FocusAreas::goRound(bool forwards) const {
+void FocusAreas::focusNextArea(bool forwards) const {
     const Area here = areaOf(_window.focusWidget());
     int area = here == None ? Sound : here;
     for (int i = 0; i < None; i++) {
@@ -80,7 +80,7 @@ bool FocusAreas::goOn(bool forwards) const {
     if (area == None)
         return false;
     if (area == Sound) // this area has only one widget
-        return goRound(forwards), true;
+        return focusNextArea(forwards), true;
     if (area == Names)
         return focus(*nameBeside(here, forwards), forwards), true;
     do

@@ -14,7 +14,7 @@ public:
         _window(window), _above(above), _below(below) {}
 
     /// Gives the focus to the next area, or to the previous one.
-    void goRound(bool forwards) const;
+    void focusNextArea(bool forwards) const;
     /// Moves the focus within its area, as the Tab key does. Names follow each other in the order of the
     /// tracks. Returns false if the focus is in no area.
     bool goOn(bool forwards) const;

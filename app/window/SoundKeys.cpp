@@ -29,7 +29,7 @@ bool SoundKeys::press(const QKeyEvent &event) {
     case Qt::Key_Tab:
         return playFromStart(), true;
     case Qt::Key_F6:
-        return _window.focusAreas().goRound(!shift), true;
+        return _window.focusAreas().focusNextArea(!shift), true;
     case Qt::Key_Return:
     case Qt::Key_Enter:
         if (auto *button = qobject_cast<QAbstractButton *>(QApplication::focusWidget()))

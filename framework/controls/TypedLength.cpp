@@ -23,7 +23,7 @@ std::optional<double> clockTime(const QString &text) {
 }
 
 /// Returns the length of a unit in frames, or 0 if it is unknown.
-double worthOf(const QString &unit, const TypedUnits &units) {
+double framesOfUnit(const QString &unit, const TypedUnits &units) {
     const auto isOneOf = [unit = unit.toLower()](const QString &signs, const QString &words) {
         return (signs + ' ' + words).split(' ').contains(unit);
     };
@@ -51,7 +51,7 @@ std::optional<double> sumOfParts(const QString &text, const TypedUnits &units) {
     for (auto parts = part.globalMatch(text); parts.hasNext();) {
         const QRegularExpressionMatch match = parts.next();
         end = match.capturedEnd();
-        double worth = worthOf(match.captured(2), units);
+        double worth = framesOfUnit(match.captured(2), units);
         if (match.captured(2).isEmpty() && end == text.size())
             worth = last == 0 ? units.alone : last >= 60 * units.second ? last / 60 : 0;
         const auto number = platform::typedNumber(match.captured(1), worth == 1);

@@ -180,7 +180,7 @@ void PhaseVocoder::turn(Frame &frame, const Frame &last, const PulledSound &soun
         turnPeaks(frame, last);
     keepOnset(frame, sound);
     if (frame.piece.isEven)
-        turnHome(frame);
+        reducePhaseChanges(frame);
 }
 
 void PhaseVocoder::turnPeaks(Frame &frame, const Frame &last) const {
@@ -232,7 +232,7 @@ void PhaseVocoder::keepOnset(Frame &frame, const PulledSound &sound) {
 
 /// Reduces the phase changes while the sound isn't stretched, so slowly that it is inaudible. After some time
 /// the samples equal the original ones.
-void PhaseVocoder::turnHome(Frame &frame) const {
+void PhaseVocoder::reducePhaseChanges(Frame &frame) const {
     for (Bin &turn : frame.turns) {
         const float angle = std::arg(turn);
         turn = std::polar(1.0F, angle - std::clamp(angle, -HomePerPiece, HomePerPiece));

@@ -56,7 +56,7 @@ private:
     void turn(Frame &frame, const Frame &last, const PulledSound &sound);
     void turnPeaks(Frame &frame, const Frame &last) const;
     void keepOnset(Frame &frame, const PulledSound &sound);
-    void turnHome(Frame &frame) const;
+    void reducePhaseChanges(Frame &frame) const;
     float fit(const Frame &frame, const Frame &last, int first, int end) const;
     std::vector<float> gains(const Frame &frame, const Frame &last) const;
     void synthesise(Frame &frame, const Frame &last, Worker &worker) const;

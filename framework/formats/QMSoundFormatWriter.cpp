@@ -77,8 +77,8 @@ private:
 };
 
 /// The state of the tracks at one moment, because the user may edit them while the file is written.
-struct Snapshot {
-    Snapshot(const Tracks &originals, const QVariantMap &tags) : metadata(tags) {
+struct CopyToWrite {
+    CopyToWrite(const Tracks &originals, const QVariantMap &tags) : metadata(tags) {
         platform::inMain([&] {
             for (const auto &track : originals)
                 tracks.push_back(track->duplicateTrack());
@@ -102,9 +102,9 @@ Result<> QMSoundFormatWriter::replace(const QString &path,
 
 Result<> QMSoundFormatWriter::writeTracks(const Tracks &tracks, const QString &path,
                                           const QVariantMap &metadata, QMProcessing &task) {
-    const Snapshot now(tracks, metadata);
+    const CopyToWrite copy(tracks, metadata);
     return replace(path,
-                   [&](const QString &file) { return writeNewFile(now.tracks, file, now.metadata, task); });
+                   [&](const QString &file) { return writeNewFile(copy.tracks, file, copy.metadata, task); });
 }
 
 Result<> QMSoundFormatWriter::writeSource(const std::shared_ptr<QMAudioSource> &source, const QString &path,

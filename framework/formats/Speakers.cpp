@@ -70,7 +70,7 @@ uint32_t maskOf(const Places &places) {
 }
 
 /// Returns false if the user has changed the position of the track.
-bool isWhereItWas(const Track &track) {
+bool hasOriginalPosition(const Track &track) {
     return track.type == track.typeInFile && track.places.size() == track.channels;
 }
 
@@ -78,7 +78,7 @@ bool isWhereItWas(const Track &track) {
 bool keepPlaces(const std::vector<Track> &tracks) {
     Places all;
     for (const Track &track : tracks) {
-        if (!isWhereItWas(track))
+        if (!hasOriginalPosition(track))
             return false;
         all.insert(all.end(), track.places.begin(), track.places.end());
     }

@@ -100,7 +100,7 @@ void QMOutputPlayer::closeDevice() {
     _mixer->setOn(false);
     QElapsedTimer time;
     time.start();
-    while (!_mixer->isSilent() && !_stream->current().output.isEmpty() && time.elapsed() < 400)
+    while (!_mixer->hasFadedOut() && !_stream->current().output.isEmpty() && time.elapsed() < 400)
         std::this_thread::sleep_for(1ms);
     _stream.reset();
 }

@@ -35,7 +35,7 @@ void QMSoundMixer::play(const std::shared_ptr<QMReel> &reel) {
 }
 
 void QMSoundMixer::setOn(bool on) {
-    _isSilent = false;
+    _hasFadedOut = false;
     _on = on;
 }
 
@@ -84,7 +84,7 @@ void QMSoundMixer::take(const AudioTurn &turn) {
     }
     _last.set(last);
     if (!on && _gain == 0)
-        _isSilent = true;
+        _hasFadedOut = true;
 }
 
 /// Plays the next frames of the reel, or of the one that replaces it.

@@ -28,7 +28,7 @@ public:
     int newest() const { return _newest; } ///< returns the number of the last reel, or 0 if there was none
     /// Turning the mixer off fades the sound out; its position stays.
     void setOn(bool on);
-    bool isSilent() const { return _isSilent; }
+    bool hasFadedOut() const { return _hasFadedOut; }
     void setVolume(float volume) { _volume = volume; }
     void setSpeed(double speed) { _speed = speed; }
     void setOutputMap(const QMChannelMap &map) { _map.publish(std::make_unique<const QMChannelMap>(map)); }
@@ -62,7 +62,7 @@ private:
     const double _rate;
     std::atomic<int> _newest = 0;
     std::atomic<bool> _on = true;
-    std::atomic<bool> _isSilent = false;
+    std::atomic<bool> _hasFadedOut = false;
     std::atomic<float> _volume = 1;
     std::atomic<double> _speed = 1;
     platform::Published<QMChannelMap> _map;

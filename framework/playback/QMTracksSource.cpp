@@ -94,7 +94,7 @@ QMTracksSource::Part QMTracksSource::partOf(const QMTrack &track, double rate, b
     buffer->setWaitForData(true);
     const auto effects = std::make_shared<QMEffectChain>(track.effects());
     effects->setSource(buffer);
-    effects->setGoesOn(true);
+    effects->setLive(true);
     effects->setLead(scaledPosition(_range.from, scale) - scaledPosition(range.from, scale));
     return {effects, std::make_shared<QMAudioConverter>(effects, format)};
 }

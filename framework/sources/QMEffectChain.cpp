@@ -184,12 +184,12 @@ void QMEffectChain::prepare() {
     _error.reset();
     _late = _lead;
     for (const auto &unit : units()) {
-        const Link &link = _links.emplace_back(*unit, format(), _goesOn);
+        const Link &link = _links.emplace_back(*unit, format(), _isLive);
         _late += link.latency();
         if (link.works() || unit->bypass())
             continue;
         _missing += unit->name();
-        if (_needsAll || (_goesOn && link.error()))
+        if (_needsAll || (_isLive && link.error()))
             note(link.error().value_or(platform::errorWithText(
                 QCoreApplication::translate("QMEffectChain", "The effect unit %1 could not be loaded.")
                     .arg(unit->name()))));
@@ -201,7 +201,7 @@ void QMEffectChain::prepare() {
 }
 
 void QMEffectChain::note(const platform::Error &fault) {
-    if (_goesOn)
+    if (_isLive)
         QMErrorPresenter::presentError(fault);
     else if (!_error)
         _error = fault;

@@ -33,7 +33,7 @@ public:
 
     /// If true, the sound continues without a unit that ends or hangs, and the user is told: for listening.
     /// If false, this is an error of the chain. Call this before start().
-    void setGoesOn(bool goesOn) { _goesOn = goesOn; }
+    void setLive(bool isLive) { _isLive = isLive; }
     /// If true, the chain delivers nothing when one of its units is missing: for permanent changes. Call this
     /// before start().
     void setNeedsAll(bool needsAll) { _needsAll = needsAll; }
@@ -67,7 +67,7 @@ private:
 
     const Units _originals;
     int64_t _lead = 0;
-    bool _goesOn = false, _needsAll = false;
+    bool _isLive = false, _needsAll = false;
     QStringList _missing;
 
     mutable std::mutex _mutex;

@@ -59,7 +59,7 @@ double Quantisation::dither(double rest, Noise &noise) const {
     return chosen;
 }
 
-bool lieOnSteps(const float *samples, int64_t count, int bits) {
+bool fitIntoBits(const float *samples, int64_t count, int bits) {
     constexpr float Rounding = 0x1.8p23F; // floats of this size have no fraction, so adding it rounds
     const auto steps = float(1 << (bits - 1));
     int between = 0;

@@ -32,4 +32,4 @@ private:
 };
 
 /// Returns whether floats can be converted to integers of that many bits without loss.
-bool lieOnSteps(const float *samples, int64_t count, int bits);
+bool fitIntoBits(const float *samples, int64_t count, int bits);

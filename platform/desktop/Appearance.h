@@ -37,7 +37,7 @@ public:
     OnPaper(const OnPaper &) = delete;
     OnPaper &operator=(const OnPaper &) = delete;
 
-    static bool isMeant() { return Appearance::shared()._papers > 0; }
+    static bool isActive() { return Appearance::shared()._papers > 0; }
     /// Returns a palette of black on white.
     static QPalette palette();
 };

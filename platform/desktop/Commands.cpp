@@ -30,7 +30,7 @@ CommandTarget *targetFrom(QWidget *widget) {
     return application();
 }
 
-CommandTarget *whoKnows(const CommandItem &item, CommandTarget *first) {
+CommandTarget *findTarget(const CommandItem &item, CommandTarget *first) {
     if (item.target)
         return item.target->commands().has(item.command) ? item.target : nullptr;
     while (first && !first->commands().has(item.command))
@@ -71,11 +71,11 @@ CommandTarget *firstTarget(QWidget *window) {
 QWidget *frontWindow() { return Focus::shared().frontWindow(); }
 
 CommandState commandState(CommandItem &item, CommandTarget *first) {
-    return stateWith(whoKnows(item, first), item);
+    return stateWith(findTarget(item, first), item);
 }
 
 CommandState perform(CommandItem item, CommandTarget *first) {
-    CommandTarget *target = whoKnows(item, first);
+    CommandTarget *target = findTarget(item, first);
     const CommandState state = stateWith(target, item);
     if (state == CommandState::Enabled)
         target->commands().call(*target, item);

@@ -29,8 +29,8 @@ void announceFocus(WId window) {
     if (!display())
         return;
     Window focused = 0;
-    int whatFollows = 0;
-    XGetInputFocus(display(), &focused, &whatFollows);
+    int revertTo = 0;
+    XGetInputFocus(display(), &focused, &revertTo);
     if (focused != window)
         return;
     XEvent event = {};

@@ -11,20 +11,20 @@ using platform::fourChars;
 
 constexpr int HeaderBytes = 8;
 
-static void speakCaf(CFile &file) {
+static void setCafTypes(CFile &file) {
     file.SetNumberType(CStream::BigEndian);
     file.SetStringType(CStream::TerminatedString);
     file.SetChunkType(CStream::WideSizes | CStream::NoPadding);
 }
 
 void openCaf(CFile &file) {
-    speakCaf(file);
+    setCafTypes(file);
     file.SetMarker(HeaderBytes);
     file.OpenChunkList();
 }
 
 void startCaf(CFile &file) {
-    speakCaf(file);
+    setCafTypes(file);
     file << fourChars("caff") << quint16(1) << quint16(0);
 }
 

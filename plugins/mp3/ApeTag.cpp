@@ -114,7 +114,7 @@ static bool isMeasured(const QByteArray &name) {
     return key.startsWith("REPLAYGAIN_") || key.startsWith("MP3GAIN_") || key == "CUESHEET";
 }
 
-void ApeTag::removeWhatWasMeasured() {
+void ApeTag::removeMeasurements() {
     std::erase_if(_items, [](const Item &item) { return isMeasured(item.key); });
 }
 

@@ -25,7 +25,7 @@ public:
     QMap<QString, QStringList> otherTexts() const;
     bool hasCueSheet() const { return find(CueSheet); }
     /// For a sound that is encoded again: removes its loudness, and all times.
-    void removeWhatWasMeasured();
+    void removeMeasurements();
     /// Removes texts without a key, except those with the given names.
     void keepOtherTexts(const QStringList &names);
     /// Returns an empty array if the tag has no items.

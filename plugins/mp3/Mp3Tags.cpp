@@ -152,7 +152,7 @@ QByteArray changedApeTag(const QVariantMap &metadata, const QVariantMap &old) {
 
 QByteArray apeTagForNewSound(const QVariantMap &metadata) {
     ApeTag tag(metadata[ApeTag::Key].toByteArray());
-    tag.removeWhatWasMeasured();
+    tag.removeMeasurements();
     tag.keepOtherTexts(ownTexts(metadata).keys());
     tag.update(metadata, tag.metadata());
     return tag.bytes();

@@ -62,7 +62,7 @@ static void saveSound(QMSoundDocument &document, const QString &path, Words &wor
                                       : formats.formatForName(words.next("A format"));
     if (!format)
         throw Refusal{"There is no such format"};
-    document.saveAs(path, Document::SaveKind::SaveAs, {format}, [&saved](bool done) { saved = done; });
+    document.saveWith(path, Document::SaveKind::SaveAs, {format}, [&saved](bool done) { saved = done; });
 }
 
 static QString save(Driver &driver, Words &words) {

@@ -325,7 +325,7 @@ private:
 
     QString saveAndOpen(const State &expected) {
         const auto format = QMSoundFormatManager::sharedInstance().formatForExtension("velm");
-        _document->saveAs(_path, Document::SaveKind::SaveAs, {format});
+        _document->saveWith(_path, Document::SaveKind::SaveAs, {format});
         finish();
         const auto opened = QMSoundDocument::openFile(_path);
         if (!opened)

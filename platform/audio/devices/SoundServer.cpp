@@ -17,9 +17,9 @@ static pw_thread_loop *makeLoop() {
 SoundServer::SoundServer(std::function<void()> changed) :
     _changed(std::move(changed)),
     _loop(makeLoop()),
-    _timer(pw_loop_add_timer(pw_thread_loop_get_loop(_loop), tend, this)),
+    _timer(pw_loop_add_timer(pw_thread_loop_get_loop(_loop), updateConnection, this)),
     _changes(pw_loop_add_event(pw_thread_loop_get_loop(_loop), update, this)) {
-    tendIn(1ns);
+    updateConnectionIn(1ns);
     pw_thread_loop_start(_loop);
 }
 
@@ -32,12 +32,12 @@ SoundServer::~SoundServer() {
     pw_deinit();
 }
 
-void SoundServer::tendIn(std::chrono::nanoseconds delay) {
+void SoundServer::updateConnectionIn(std::chrono::nanoseconds delay) {
     timespec value = {delay / 1s, (delay % 1s).count()};
     pw_loop_update_timer(pw_thread_loop_get_loop(_loop), _timer, &value, nullptr, false);
 }
 
-void SoundServer::tend(void *data, uint64_t) {
+void SoundServer::updateConnection(void *data, uint64_t) {
     auto *self = static_cast<SoundServer *>(data);
     if (self->_isLost)
         self->disconnect();
@@ -57,7 +57,7 @@ void SoundServer::connect() {
     if (!_core) {
         _isFirstTry = false;
         pw_thread_loop_signal(_loop, false);
-        tendIn(1s);
+        updateConnectionIn(1s);
         return;
     }
     static constexpr pw_core_events Events = {
@@ -100,7 +100,7 @@ void SoundServer::failed(void *data, uint32_t id, int, int result, const char *m
     qCWarning(logger) << "The sound server reports about" << id << message << result;
     if (id == PW_ID_CORE && result == -EPIPE) {
         self->_isLost = true;
-        self->tendIn(1ns); // the connection can't be closed from its own callback
+        self->updateConnectionIn(1ns); // the connection can't be closed from its own callback
     }
 }
 

@@ -32,13 +32,13 @@ public:
     void lookAgain() { pw_loop_signal_event(pw_thread_loop_get_loop(_loop), _changes); }
 
 private:
-    static void tend(void *self, uint64_t);
+    static void updateConnection(void *self, uint64_t);
     static void update(void *self, uint64_t);
     static void answered(void *self, uint32_t id, int sequence);
     static void failed(void *self, uint32_t id, int sequence, int result, const char *message);
     void connect();
     void disconnect();
-    void tendIn(std::chrono::nanoseconds delay);
+    void updateConnectionIn(std::chrono::nanoseconds delay);
     const SoundGraph *knownGraph() const {
         return _graph && _rounds == RoundsUntilKnown && !_isLost ? &*_graph : nullptr;
     }

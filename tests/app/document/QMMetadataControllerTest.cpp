@@ -158,7 +158,7 @@ TEST_F(Information, SavesAllTagsAndLeavesTheSoundAlone) {
         const auto document = documentWith({});
         const QString path = folder.filePath("song." + format->defaultExtension());
         const auto save = [&] { EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); })); };
-        document->saveAs(path, Document::SaveKind::SaveAs, {format});
+        document->saveWith(path, Document::SaveKind::SaveAs, {format});
         save();
         const bool isWave = format == formats.wave;
         const QByteArray before = isWave ? outputOf("sox", {path, "-t", "raw", "-"}) : QByteArray();

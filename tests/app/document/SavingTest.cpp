@@ -86,7 +86,7 @@ protected:
     std::shared_ptr<QMSoundDocument> saved(const QString &name) {
         const auto document =
             QMSoundDocument::documentFromTracks({trackOf(dataOf<int16_t>({1, 2, 3, 4, 5, 6, 7, 8}))});
-        document->saveAs(folder.filePath(name), SaveKind::SaveAs, {titled});
+        document->saveWith(folder.filePath(name), SaveKind::SaveAs, {titled});
         EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
         return document;
     }
@@ -201,7 +201,7 @@ TEST_F(Saving, WritesTheSameSoundTheSameWay) {
     const auto format = std::make_shared<QMVelmoraFormat>();
     std::vector<QByteArray> files;
     for (const char *name : {"a.velm", "b.velm"}) {
-        document->saveAs(folder.filePath(name), SaveKind::SaveAs, {format});
+        document->saveWith(folder.filePath(name), SaveKind::SaveAs, {format});
         EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
         files.push_back(*platform::readFile(document->path()));
     }
@@ -212,7 +212,7 @@ TEST_F(Saving, KeepsWhatWasChosenUnlessItIsACopy) {
     const auto document = saved("a.titled");
     setTitle(*document, "Title");
     const auto saveWith = [&](const QString &name, SaveKind kind) {
-        document->saveAs(folder.filePath(name), kind, {known.wave, {{"QMBitdepth", 24}, {"QMTitle", {}}}});
+        document->saveWith(folder.filePath(name), kind, {known.wave, {{"QMBitdepth", 24}, {"QMTitle", {}}}});
         EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
     };
     saveWith("copy.wav", SaveKind::SaveTo);
@@ -262,7 +262,7 @@ TEST_F(Saving, LeavesEachFormatItsOwnWayOfEncoding) {
     const auto document = QMSoundDocument::documentFromTracks({trackOf(dataOf<int16_t>({1, 2, 3}))}, {},
                                                               {{"QMCodec", "Some"}, {"QMBitrate", 320}});
     const auto saveAs = [&](const auto &format, const QVariantMap &changes = {}) {
-        document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveAs, {format, changes});
+        document->saveWith(folder.filePath("a.mixing"), SaveKind::SaveAs, {format, changes});
         EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
         return MixingFormat::given["QMBitrate"];
     };
@@ -290,7 +290,7 @@ TEST_F(Saving, MissesThePictureOfAFilmOnlyOnce) {
 TEST_F(Saving, AsksBeforeTracksCloseOfWhichOnlyTheMixIsSaved) {
     const auto document = saved("a.titled");
     document->addTrack(trackOf(dataOf<int16_t>({1, 2, 3})));
-    document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveAs, {std::make_shared<MixingFormat>()});
+    document->saveWith(folder.filePath("a.mixing"), SaveKind::SaveAs, {std::make_shared<MixingFormat>()});
     EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
     EXPECT_FALSE(document->isEdited());
 
@@ -325,7 +325,7 @@ TEST_F(Saving, TellsWhatIsTooLoud) {
         {"one track of floats", {steady(2.0F)}, "6.0 dB"}};
     for (const auto &[what, tracks, excess] : cases) {
         const auto document = QMSoundDocument::documentFromTracks(tracks);
-        document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveTo, {std::make_shared<MixingFormat>()});
+        document->saveWith(folder.filePath("a.mixing"), SaveKind::SaveTo, {std::make_shared<MixingFormat>()});
         EXPECT_TRUE(comesTrue([&] { return dialogInFront() || !document->isSaving(); })) << what;
         const auto *alert = qobject_cast<QMessageBox *>(dialogInFront());
         ASSERT_EQ(alert != nullptr, excess != nullptr) << what;
@@ -340,7 +340,7 @@ TEST_F(Saving, TellsWhatIsTooLoud) {
 
 TEST_F(Saving, ClosesWhatIsTooLoudOnceTheUserAgrees) {
     const auto document = QMSoundDocument::documentFromTracks({trackOf(dataOf(std::vector(100, 2.0F)))});
-    document->saveAs(folder.filePath("a.mixing"), SaveKind::SaveAs, {std::make_shared<MixingFormat>()});
+    document->saveWith(folder.filePath("a.mixing"), SaveKind::SaveAs, {std::make_shared<MixingFormat>()});
     std::optional<bool> closed;
     document->askToClose([&](bool isClosed) { closed = isClosed; });
     EXPECT_TRUE(comesTrue([] { return dialogInFront(); }));

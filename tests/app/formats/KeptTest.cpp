@@ -364,7 +364,7 @@ TEST_F(KeptFile, LoopsAndLoudnessHoldForTheirSound) {
         const auto format =
             QMSoundFormatManager::sharedInstance().formatForExtension(QFileInfo(name).suffix());
         EXPECT_EQ(lossesOf(document->contents(), {format}, path), QStringList());
-        document->saveAs(path, Document::SaveKind::SaveAs, {format});
+        document->saveWith(path, Document::SaveKind::SaveAs, {format});
         EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
         document->close();
         document = open();
@@ -407,7 +407,7 @@ TEST_F(KeptFile, TimedLyricsComeBackWithTheirSound) {
         return lossesOf(document->contents(), {document->format()}, path).join(' ').contains("line by line");
     };
     const auto saveWhole = [&] { // whatever is lost
-        document->saveAs(path, Document::SaveKind::SaveAs, {document->format()});
+        document->saveWith(path, Document::SaveKind::SaveAs, {document->format()});
         EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
         return platform::readFile(path)->contains("SYLT");
     };
@@ -451,7 +451,7 @@ file.save())",
         path = folder.filePath("sound." + extension);
         const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(extension);
         EXPECT_EQ(lossesOf(document->contents(), {format}, path), QStringList());
-        document->saveAs(path, Document::SaveKind::SaveAs, {format});
+        document->saveWith(path, Document::SaveKind::SaveAs, {format});
         EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
         if (extension == "wav") // where ffprobe looks for less
             continue;
@@ -471,8 +471,8 @@ TEST_F(KeptFile, EachKindSaysHowManyTracksThereAre) {
          {std::pair("ogg", apart), {"mp3", together}, {"m4a", together}, {"flac", together}}) {
         SCOPED_TRACE(extension);
         path = folder.filePath(QString("next.") + extension);
-        document->saveAs(path, Document::SaveKind::SaveAs,
-                         {QMSoundFormatManager::sharedInstance().formatForExtension(extension)});
+        document->saveWith(path, Document::SaveKind::SaveAs,
+                           {QMSoundFormatManager::sharedInstance().formatForExtension(extension)});
         EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
         EXPECT_THAT(tags(), testing::IsSupersetOf(expected));
         EXPECT_EQ(std::ranges::count_if(tags(),

@@ -237,7 +237,7 @@ TEST_F(IntoDocument, ReplacesWhatIsSelected) {
     EXPECT_TRUE(document->currentTrack()->clear({0, 1000}));
     document->undoManager()->breakGroup();
     const QTemporaryDir folder;
-    document->saveAs(folder.filePath("Song.wav"), Document::SaveKind::SaveAs, {document->format()});
+    document->saveWith(folder.filePath("Song.wav"), Document::SaveKind::SaveAs, {document->format()});
     run(0.1);
     controller->stop();
     waitForEnd();

@@ -66,7 +66,7 @@ TEST(QMAUWrapper, EndsNothingButItself) {
         EXPECT_THAT(applied.error()->text.toStdString(), HasSubstr(reason));
 
         QMEffectChain heard({unit(name, {{"after", 10'000}}), unit("late")});
-        heard.setGoesOn(true);
+        heard.setLive(true);
         EXPECT_EQ(through(heard, samples), samples) << name;
         EXPECT_FALSE(heard.error());
     }
