@@ -2,6 +2,7 @@
 
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "framework/sources/QMAudioSource.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/support/Samples.h"
 
 #include <gtest/gtest.h>
@@ -36,6 +37,8 @@ TEST(EditPreview, PlaysHalfASecondOfWhatAnEditWouldChange) {
     EXPECT_EQ(heard(selectionPreview(*track, true)), (Heard{500, 750}));
     EXPECT_EQ(heard(editPreview(*track, false)), (Heard{1500, 750}));
     EXPECT_EQ(heard(editPreview(*track, true)), (Heard{900, 1050})) << "as if it were deleted";
+    platform::UserDefaults::standard().setValue("QMEditPreviewSize", 0);
+    EXPECT_EQ(heard(selectionPreview(*track, false)), (Heard{500, 650})) << "a preview always has a length";
 
     track->metadata()->setValue("volume", 0.5);
     EXPECT_EQ(heard(editPreview(*track, true)), (Heard{900, 525}));
