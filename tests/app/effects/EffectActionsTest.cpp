@@ -165,7 +165,7 @@ TEST_F(EffectActionsTest, HavePresetsWithAllTheirSettings) {
         EXPECT_EQ(dialog->defaultSettings(), action->settings());
         const QVariantList presets =
             platform::UserDefaults::standard().defaultValue(dialog->settingsName()).toList();
-        EXPECT_GT(presets.size(), 3);
+        EXPECT_GT(presets.size(), 3) << "add them to resources/LocalizedUserDefaults.plist";
         for (const QVariant &preset : presets)
             EXPECT_EQ(preset.toMap()["value"].toMap().keys(), action->settings().toMap().keys());
     }
