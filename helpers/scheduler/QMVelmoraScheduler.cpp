@@ -30,7 +30,7 @@ QMVelmoraScheduler::QMVelmoraScheduler(const QByteArray &timeZone) :
     });
 }
 
-bool QMVelmoraScheduler::takeItsPlace() {
+bool QMVelmoraScheduler::replaceRunning() {
     if (_lock.tryLock())
         return true;
     qint64 process = 0;

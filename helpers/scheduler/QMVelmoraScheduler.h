@@ -14,9 +14,9 @@ public:
     explicit QMVelmoraScheduler(const QByteArray &timeZone);
 
     /// Ends the running scheduler. Returns false if it doesn't end.
-    bool takeItsPlace();
-    /// Starts the editor if it is needed now, and sets the timer for the next time. Returns false if there is
-    /// none.
+    bool replaceRunning();
+    /// Starts the editor if it is needed now, and sets the timer for the next time. Returns false if no
+    /// more recordings are planned.
     bool reloadAndArmTimer();
 
 private:

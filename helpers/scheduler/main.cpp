@@ -10,7 +10,7 @@
 int main(int argc, char **argv) {
     const QCoreApplication application(argc, argv);
     QMVelmoraScheduler scheduler(argc > 1 ? argv[1] : "");
-    if (!scheduler.takeItsPlace()) {
+    if (!scheduler.replaceRunning()) {
         qCWarning(platform::logger) << "WakeupHelper: another one doesn't end.";
         return 1;
     }
