@@ -39,7 +39,7 @@ inline QByteArray decoded(const QString &path) {
     return outputOf("ffmpeg", {"-v", "error", "-i", path, "-f", "f32le", "-"});
 }
 
-/// A sum of the sound as it lies in a file.
+/// Returns a checksum of the encoded sound in a file.
 inline QByteArray packetsOf(const QString &path) {
     return outputOf("ffmpeg", {"-v", "error", "-i", path, "-map", "0:a", "-c", "copy", "-f", "md5", "-"});
 }
@@ -66,7 +66,7 @@ inline QVariantMap tags() {
             {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(Markers))}};
 }
 
-/// Opens and saves files, and asks other programs about them.
+/// Opens and saves files of a format, and has other programs check them.
 template <class Format> class FormatTest : public testing::Test {
 protected:
     using Tracks = QMSoundFormat::Tracks;
@@ -76,7 +76,8 @@ protected:
         metadata.clear();
         return format.reader()->readSoundFromFile(path, metadata, *task);
     }
-    /// But not of one that came through a pipe, and so says that it is longer.
+    /// Expects a reader to miss parts of a file that was cut off, but not of one that came through a pipe,
+    /// whose header names a greater length.
     void tellsOfAFileWithoutItsEnd(const QString &type) {
         const QByteArray piped = outputOf("sox", {"-V1", "-n", "-b", "24", "-t", type, "-", "synth", "0.1"});
         outputOf("sox", {"-n", "-t", type, original, "synth", "0.1"});
