@@ -85,7 +85,7 @@ TEST(Spectrum, TakesTheBlocksThatWereChosen) {
     };
     EXPECT_EQ(loudest(SpectrumChoice::Start, {2 * Size, 5 * Size}), 2);
     EXPECT_EQ(loudest(SpectrumChoice::End, {2 * Size, 5 * Size}), 4);
-    EXPECT_EQ(loudest(SpectrumChoice::Start, {10 * Size - 5, 10 * Size}), 9); // the last whole block
+    EXPECT_EQ(loudest(SpectrumChoice::Start, {10 * Size - 5, 10 * Size}), 9); // the last block that fits in
     EXPECT_EQ(loudest(SpectrumChoice::End, {0, 5}), 0);
     EXPECT_EQ(loudest(SpectrumChoice::WholeSelection, {4 * Size, 5 * Size}), 4);
     EXPECT_EQ(loudest(SpectrumChoice::WholeSelection, {5 * Size - 300, 5 * Size - 100}), 4)

@@ -94,15 +94,15 @@ protected:
     Result<> save(const Tracks &tracks, const QString &path, const QMSoundFormat &format) {
         return format.writer()->writeTracks(tracks, path, metadata, *task);
     }
-    /// Opens a file that some program made, and saves it again.
+    /// Opens a file that another program made, and saves it again.
     void openAndSave() {
         const Result<Tracks> tracks = open(original);
         ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
         const Result<> written = save(*tracks);
         ASSERT_TRUE(written) << written.error().text.toStdString();
     }
-    /// Opens and saves noise in samples of every kind. Sox knows files with integers by the first type,
-    /// others by the second. A function may look further each time.
+    /// Opens and saves noise in samples of every kind. Sox uses the first type for integers and the second
+    /// for other samples. A function may make further checks each time.
     void keepsEverySample(const QString &integers, const QString &others,
                           const std::function<void()> &lookFurther = {}) {
         const struct {
@@ -126,8 +126,8 @@ protected:
                 lookFurther();
         }
     }
-    /// Saves tags and markers with sounds of some lengths, and opens them again. A function may look further
-    /// each time.
+    /// Saves tags and markers with sounds of several lengths, and opens them again. A function may make
+    /// further checks each time.
     void keepsMarkersAndTags(const std::function<void()> &lookFurther = {}) {
         const QVariantMap written = tags();
         for (const int64_t frames : {0, 1, 1000}) {
@@ -141,7 +141,7 @@ protected:
             if (lookFurther)
                 lookFurther();
 
-            // What the file says of itself is enough to write its tags anew.
+            // The metadata of the file must be enough to write its tags again.
             const auto told = Format().metadataForFile(saved);
             ASSERT_TRUE(told);
             ASSERT_TRUE(Format().setMetadata(*told, saved, saved, *task));
@@ -153,7 +153,7 @@ protected:
             EXPECT_EQ(markers(), Markers);
         }
     }
-    /// Gives the original, which some program made, other tags and markers.
+    /// Changes the tags and markers of a file that another program made.
     void changesTagsAlone() {
         const QByteArray before = packetsOf(original);
         metadata = tags();
@@ -165,7 +165,7 @@ protected:
             EXPECT_EQ(metadata[key], tags()[key]) << key;
         EXPECT_EQ(markers(), Markers);
     }
-    /// Chapters, which other programs know in place of markers, are markers here and stay chapters there.
+    /// Other programs store chapters in place of markers. They must open as markers and be saved as chapters.
     void keepsChapters() {
         const auto chapters = [&](const QString &path) {
             return outputOf("ffprobe", {"-v", "error", "-show_chapters", "-of", "csv=p=0", path})

@@ -1,4 +1,4 @@
-/// Kinds of files that few programs write any more: AU and Sound Designer II.
+/// AU and Sound Designer II, which few programs write any more.
 
 #include "app/formats/QMAUFormat.h"
 #include "app/formats/QMSoundDesignerFormat.h"

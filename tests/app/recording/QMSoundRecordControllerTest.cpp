@@ -35,7 +35,7 @@ std::vector<int16_t> samplesOf(const QMSoundData &data) {
     return samples;
 }
 
-/// Two seconds of noise in a document, a loudspeaker, and a microphone in front of it.
+/// Tests with two seconds of noise in a document, a loudspeaker, and a microphone in front of it.
 class IntoDocument : public Test {
 protected:
     static constexpr int64_t SpeakerLatency = 300, RoomLatency = 1024;
