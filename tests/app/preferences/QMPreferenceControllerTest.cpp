@@ -119,7 +119,7 @@ TEST_F(PreferenceWindow, ChangeHowTimesAreShown) {
 
     EXPECT_EQ(find<QPushButton>("presets")->text(), "Not a Preset");
     choosePreset("Minutes and Seconds");
-    // Answers whether to save the changes to the preset.
+    // The dialog asks whether to save the changes to the preset.
     click(dialogInFront(), "No");
     EXPECT_EQ(example(), "02'03''456");
     type(find<QLineEdit>("format"), "none", Qt::Key_Tab);

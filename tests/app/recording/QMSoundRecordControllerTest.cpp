@@ -373,7 +373,7 @@ TEST_F(IntoDocument, ClosingTheDocumentLosesNothing) {
     waitForEnd();
     EXPECT_TRUE(comesTrue([&] { return dialogInFront(); }));
     EXPECT_GT(document->length(), 2 * Second);
-    // Answers whether to save the document.
+    // The dialog asks whether to save the document.
     click(dialogInFront(), "Cancel");
 
     perform("recordSound:");

@@ -37,7 +37,7 @@ TEST_F(Roads, KeepAPresetAndComeBackToIt) {
     type(delay, "99", Qt::Key_Tab);
     EXPECT_EQ(presets->text(), "Not a Preset");
     choose(presets, "Room");
-    // Answers whether to save the changes to the preset.
+    // The dialog asks whether to save the changes to the preset.
     click(dialogInFront(), "No");
     EXPECT_TRUE(comesTrue([&] { return presets->text() == "Room"; }));
     EXPECT_EQ(delay->property("value").toDouble(), 77);
