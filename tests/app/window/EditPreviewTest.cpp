@@ -9,7 +9,7 @@
 
 namespace {
 
-/// What is heard: how many frames, and which frame of the track is in their middle, where nothing fades.
+/// How many frames are played, and which frame of the track is in their middle, where nothing fades.
 struct Heard {
     int64_t frames;
     double middle;
@@ -28,7 +28,7 @@ Heard heard(const std::shared_ptr<QMAudioSource> &source) {
 }
 
 TEST(EditPreview, PlaysHalfASecondOfWhatAnEditWouldChange) {
-    std::vector<float> ramp(1500); // of which each frame tells its place, at 1000 Hz
+    std::vector<float> ramp(1500); // a sound at 1000 Hz whose samples tell their frame
     for (size_t i = 0; i < ramp.size(); ++i)
         ramp[i] = float(i) / 2000;
     const auto track = trackOf(dataOf(ramp, 1, 1000));
