@@ -1,4 +1,4 @@
-# Read for each kind of package.
+# CPack reads this file once for each kind of package.
 if(CPACK_GENERATOR STREQUAL DEB)
     set(CPACK_PACKAGING_INSTALL_PREFIX /opt/velmora-pro)
     set(CPACK_PRE_BUILD_SCRIPTS ${CMAKE_CURRENT_LIST_DIR}/IntoTheSystem.cmake)

@@ -1,4 +1,4 @@
-# Puts what the desktop looks for where it looks.
+# Puts the command, texts and desktop files of a Debian package into the folders where a system looks for them.
 set(top ${CPACK_TEMPORARY_DIRECTORY})
 file(MAKE_DIRECTORY ${top}/usr/bin)
 file(CREATE_LINK /opt/velmora-pro/bin/velmora-pro ${top}/usr/bin/velmora-pro SYMBOLIC)

@@ -10,7 +10,8 @@
 class SonogramParameters : public platform::Settings {
     Q_OBJECT
 public:
-    /// Loads the latest settings. In the user defaults, their keys begin with the prefix, such as "QMSono".
+    /// Loads the latest settings. Most of their keys in the user defaults begin with the prefix, such as
+    /// "QMSono"; all sonograms and waterfalls share the scale and the octaves.
     explicit SonogramParameters(const QString &prefix);
 
     QVariant value(const QString &key) const override;
@@ -22,7 +23,7 @@ public:
 
     SonogramLook look() const;
 
-    /// Returns the settings for files: all except "jump" and "spectrumWindow", and also "colors".
+    /// Returns what files store: the colours, and all settings except "jump" and "spectrumWindow".
     QVariantMap stored() const;
     /// Takes over the settings from a file, for this sonogram only. Returns false without changing anything
     /// if they aren't valid.

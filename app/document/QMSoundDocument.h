@@ -247,7 +247,7 @@ private:
     void announceChange();
 
     // Saving
-    /// Differs for each state of the document, apart from markers and metadata.
+    /// Changes with each edit of the sound, but not with markers and metadata. Undo restores it.
     using ContentNumber = std::pair<qint64, qint64>;
     /// The file that holds the sound of the document, as it was at the content number. The metadata comes
     /// from its format, too.

@@ -13,7 +13,7 @@ class QPushButton;
 class RecordPanel : public QFrame, public platform::CommandTarget {
     Q_OBJECT
 public:
-    /// The controller records as long as the panel is enabled.
+    /// The controller must have a recorder. The panel is disabled when the recording ends.
     explicit RecordPanel(QMSoundRecordController &controller);
 
     QSize sizeHint() const override;

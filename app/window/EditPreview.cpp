@@ -16,8 +16,11 @@ using Sources = std::vector<std::shared_ptr<QMAudioSource>>;
 static constexpr double FadeSeconds = 0.005;
 
 static int64_t previewLength(const QMSound &sound) {
-    const double seconds = platform::UserDefaults::standard().number("QMEditPreviewSize");
-    return int64_t((seconds > 0.01 ? seconds : 0.5) * sound.quality().rate());
+    constexpr char Key[] = "QMEditPreviewSize";
+    const auto &defaults = platform::UserDefaults::standard();
+    const double chosen = defaults.number(Key);
+    const double seconds = chosen > 0.01 ? chosen : defaults.defaultValue(Key).toDouble();
+    return int64_t(seconds * sound.quality().rate());
 }
 
 static std::shared_ptr<QMFadingsEffect> faded(const std::shared_ptr<QMAudioSource> &source, int64_t total,

@@ -5,7 +5,8 @@
 class QMAudioSource;
 class QMTrack;
 
-// Previews of an edit, to be heard before it is made. "QMEditPreviewSize" is their length in seconds.
+// Previews of an edit, to be heard before it is made. "QMEditPreviewSize" is the length in seconds of the
+// piece, or of the sound on each side of the selection.
 
 /// Returns a short piece from the beginning or the end of the selection.
 std::shared_ptr<QMAudioSource> selectionPreview(const QMTrack &track, bool end);

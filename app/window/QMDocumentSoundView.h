@@ -53,14 +53,14 @@ private:
     void muteChanged(const platform::Notice &) { showMute(); }
     void showMute();
 
-    // Return the object under the pointer, or null:
+    // Return the object at a point, or null:
     const QMVolume *envelopePointAt(const QPointF &point) const;
-    bool isOnEnvelope(const QPointF &point) const;
-    bool hasKnobs() const;
-    void followPointer(int64_t gap, bool onEnvelope);
     const QMGap *gapEndAt(const QPointF &point, Qt::KeyboardModifiers modifiers) const;
     const QMGap *lockAt(const QPointF &point) const;
 
+    bool isOnEnvelope(const QPointF &point) const;
+    bool hasKnobs() const; ///< returns whether the points of the envelope are shown
+    void followPointer(int64_t gap, bool onEnvelope);
     bool canEdit() const; ///< returns false while a task works on the document
     bool canMoveClipAt(const QPointF &point) const;
     std::unique_ptr<Drag> startMove(const QPointF &place);

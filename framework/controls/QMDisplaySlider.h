@@ -19,7 +19,7 @@ public:
     ~QMDisplaySlider() override;
 
     /// Sets how a value is shown. By default, the value is the natural logarithm of the number shown: 6.09 is
-    /// "440".
+    /// "441".
     void setDisplay(const std::function<QString(double)> &display);
 
 protected:

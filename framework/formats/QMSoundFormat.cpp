@@ -110,14 +110,6 @@ QStringList QMSoundFormat::volumesLost(const Tracks &tracks) {
     return {tr("Muted tracks will be silent for good, and the volumes of tracks become part of the sound.")};
 }
 
-QStringList QMSoundFormat::metadataLost(const QVariantMap &metadata) {
-    const char *const tags[] = {key::Title,   key::Album, key::AlbumTitle, key::Artist,
-                                key::Comment, key::Genre, key::Year,       key::Track};
-    if (std::ranges::none_of(tags, [&](const char *tag) { return metadata.contains(tag); }))
-        return {};
-    return {tr("Title, artist and other information about the sound will be lost.")};
-}
-
 QStringList QMSoundFormat::markersLost(const QVariantMap &metadata) {
     if (markersIn(metadata).empty())
         return {};

@@ -120,7 +120,6 @@ protected:
     static QStringList envelopesLost(const Tracks &tracks);
     static QStringList effectsLost(const Tracks &tracks);
     static QStringList volumesLost(const Tracks &tracks); ///< for files that store tracks side by side
-    static QStringList metadataLost(const QVariantMap &metadata); ///< for formats without tags
     static QStringList markersLost(const QVariantMap &metadata);
     static QStringList artworkLost(const QVariantMap &metadata);
 };

@@ -14,8 +14,8 @@ public:
 
     void add(std::span<const std::byte> frames);
     /// Adds silence in place of frames that a damaged file has lost, so that the rest keeps its position.
-    /// Adds none if the missing part would be longer than the sound so far plus ten minutes: the numbers of
-    /// the frames then have another meaning.
+    /// Adds none if all missing parts together would be longer than the sound so far plus ten minutes: the
+    /// file's frame numbers can't be trusted then.
     void addMissing(int64_t frames);
 
     /// Throws a QMStorageError if the sound couldn't be stored.

@@ -21,7 +21,8 @@ public:
     /// Returns false if the entry can't be chosen.
     virtual bool canUseInstance(const QMDeviceDescription &) const { return true; }
 
-    /// Settings are for recordings with settings of their own, such as planned ones.
+    /// Creates a source with these settings only: pass settings() for those of the factory. A source without
+    /// settings follows what the user chooses for the input.
     std::shared_ptr<QMRecorderSource> sourceForDescription(const QMDeviceDescription &description,
                                                            const QVariantMap &settings = {});
 

@@ -13,8 +13,7 @@ public:
     virtual void stop() = 0;
     virtual bool isPlaying() const = 0;
 
-    /// Return whether the sound is heard without the effect, and whether that is possible: not every source
-    /// supports it.
+    /// Return whether the source can be heard without its effect, and whether it is now.
     virtual bool canBypass() const { return false; }
     virtual bool bypass() const { return false; }
     virtual void setBypass(bool) {}

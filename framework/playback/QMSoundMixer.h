@@ -38,8 +38,8 @@ public:
         int reel = 0;       ///< the number of the reel; 0 before the first
         double frames = 0;  ///< frames heard of the reel; negative while the previous one is still heard
         double total = 0;   ///< frames heard of all reels
-        bool ended = false; ///< the last reel has ended
-        float left = 0, right = 0; ///< mean squares over the last moments
+        bool ended = false; ///< the reel has ended
+        float left = 0, right = 0; ///< mean squares over about a tenth of a second
     };
     Heard heard(platform::AudioTime now) const;
 

@@ -15,8 +15,8 @@ public:
 
     /// Ends the running scheduler. Returns false if it doesn't end.
     bool replaceRunning();
-    /// Starts the editor if it is needed now, and sets the timer for the next time. Returns false if there is
-    /// none.
+    /// Starts the editor if it is needed now, and sets the timer for the next time. Returns false if no
+    /// more recordings are planned.
     bool reloadAndArmTimer();
 
 private:

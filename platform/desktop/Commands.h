@@ -16,6 +16,8 @@ class CommandTarget;
 struct CommandItem {
     QString command = {};
     int tag = 0;
+    /// False for buttons, for keys that a window handles itself, and for what the editor does by itself.
+    /// Targets may then be stricter.
     bool inMenu = true;
     QString title = {}; ///< plain text; a target may change title and checked in validate()
     bool checked = false;

@@ -10,9 +10,10 @@
 namespace key {
 constexpr char LameType[] = "QMLameencodingtype"; ///< an Mp3EncodingType
 constexpr char LameQuality[] = "QMLamequality";   ///< an int: from 0, slow and good, to 9
-constexpr char VbrQuality[] = "QMVbrquality";     ///< an int: of a variable rate, from 0, the best, to 9
-constexpr char JointStereo[] = "QMJointstereo";   ///< a bool
-constexpr char LameRate[] = "QMLamesamplerate";   ///< an int: an index into Mp3Rates; -2 keeps the rate
+/// An int: the quality of a variable bit rate, from 0, the best, to 9.
+constexpr char VbrQuality[] = "QMVbrquality";
+constexpr char JointStereo[] = "QMJointstereo"; ///< a bool
+constexpr char LameRate[] = "QMLamesamplerate"; ///< an int: an index into Mp3Rates; -2 keeps the rate
 
 // These stand in the user defaults alone.
 constexpr char HasLameArguments[] = "QMHaslamearguments";   ///< a bool
@@ -30,8 +31,8 @@ enum Mp3EncodingType { Constant, Average, Variable };
 QStringList mp3EncodingKeys();
 
 struct MpegFrames;
-/// Returns the settings that encode sound like a file with these frames. If the file doesn't contain them,
-/// they are estimated from its mean bit rate; files that are then written do contain them.
+/// Returns the settings that encode sound like a file with these frames. Settings that the file doesn't name
+/// are estimated from its bit rate.
 QVariantMap mp3EncodingOf(const MpegFrames &frames);
 
 /// Adds the user's settings where the document has none, and removes arguments for lame.

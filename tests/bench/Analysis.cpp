@@ -8,7 +8,7 @@
 #include <QFile>
 #include <QProcess>
 
-/// Of minutes, as sounds are that were read.
+/// Returns the hour in fragments of a minute, as a sound has them that was read from a file.
 static QMSoundData hour() {
     constexpr int64_t Part = 60 * 44100;
     const QMSoundQuality quality(44100, 2, 2);
@@ -23,7 +23,8 @@ static QMSoundData hour() {
 void benchAnalysis() {
     const QMSoundData data = hour();
     const auto task = std::make_shared<QMTaskController>();
-    const auto stats = [] { // without its table on the screen
+    // Runs sox without showing its table on the screen.
+    const auto stats = [] {
         QProcess sox;
         sox.start("sox", {"-t", "raw", "-r", "44100", "-e", "signed", "-b", "16", "-c", "2", hourOfSound(),
                           "-n", "stats"});

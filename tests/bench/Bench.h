@@ -8,27 +8,28 @@
 class QMStandardBatchAction;
 class QMTrack;
 
-/// An hour of 16-bit stereo noise at 44.1 kHz, without a header. Made when it is first asked for.
+/// Returns the path of an hour of 16-bit stereo noise at 44.1 kHz, without a header. The first call makes the
+/// file.
 QString hourOfSound();
-/// A file beside it, for what is made of it.
+/// Returns a path in the same folder for files that a benchmark writes.
 QString resultFile();
 
-/// Another program that does the same, or a library.
+/// Another program or library that does the same work.
 struct Rival {
     QString name;
     QStringList arguments;
-    std::function<void()> work = {}; ///< in place of running a program
+    std::function<void()> work = {}; ///< called in place of running a program
 };
 
-/// Does it and lets the others do it, in turns, and prints how long all take at their best.
+/// Does the work and has each rival do it, in turns, and prints the shortest time of all.
 void compare(const char *what, const std::function<void()> &ours, const std::vector<Rival> &rivals);
 
-/// The hour as a track.
+/// Returns the hour as a track.
 std::shared_ptr<QMTrack> trackOfHour();
-/// Does an effect to it, and has sox do one of its own.
+/// Compares an effect on the hour with an effect of sox.
 void compareEffect(const QMTrack &hour, const QMStandardBatchAction &action, const QStringList &soxEffect);
 
-// One for each thing that is measured; main() calls them.
+// main() calls these functions, one for each subject.
 void benchAnalysis();
 void benchCodecTools();
 void benchEffects();

@@ -21,7 +21,7 @@ static std::shared_ptr<QMTrack> tenMinutes() {
         QMSound::soundWithData(QMSoundData::store({44100, 2, 2}, samples.constData(), frames)));
 }
 
-/// What the editor adds to the time of the tools.
+/// Shows how much time the editor adds to that of the tools.
 static void benchCodec(const QString &extension, const Rival &encoder, const Rival &decoder,
                        const QVariantMap &settings = {}) {
     const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(extension);

@@ -16,7 +16,8 @@
 static QString waveFile() { return hourOfSound() + ".wav"; }
 
 std::shared_ptr<QMTrack> trackOfHour() {
-    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 1024); // as the editor comes
+    // The editor's default.
+    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 1024);
     const QStringList raw = {"-t", "raw", "-e", "signed", "-b", "16", "-c", "2", "-r", "44100"};
     QProcess::execute("sox", raw + QStringList{hourOfSound(), waveFile()});
     QVariantMap metadata;

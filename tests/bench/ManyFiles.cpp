@@ -11,7 +11,7 @@
 #include <QDir>
 #include <QProcess>
 
-/// That many copies of a WAV file of so many seconds, in a folder of their own.
+/// Returns a folder with copies of a WAV file of the given length.
 static QDir copies(int count, int seconds) {
     const QDir folder(QString("%1-%2").arg(resultFile()).arg(seconds));
     folder.mkpath(".");

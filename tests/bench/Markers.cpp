@@ -10,12 +10,12 @@
 #include <algorithm>
 #include <cstdio>
 
-/// Until all that follows from it has been drawn.
+/// Returns how long a command takes until all of its changes have been drawn.
 static double millisecondsOf(QMSoundDocument &document, const char *command) {
     QElapsedTimer timer;
     timer.start();
     platform::perform({.command = command}, &document);
-    for (int pass = 0; pass < 4; pass++) // drawing waits for what changes announce
+    for (int pass = 0; pass < 4; pass++) // changes are announced first and drawn later
         QCoreApplication::processEvents();
     return double(timer.nsecsElapsed()) * 1e-6;
 }

@@ -8,8 +8,8 @@
 #include <QFile>
 #include <QProcess>
 
-/// Opens an hour of a kind, which a shell command makes of 16-bit samples, and lets ffmpeg decode it with one
-/// thread.
+/// Opens an hour of a format, and compares with ffmpeg on one thread. The encoder is a shell command that
+/// reads a WAV file.
 static void benchOpening(const QString &extension, QString encoder) {
     const QString file = resultFile() + "-hour." + extension;
     const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(extension);

@@ -45,7 +45,7 @@ static void convert() {
         qFatal("The result is not an hour long");
 }
 
-/// Keeps the editor and the programs that it starts to some of the machine's cores.
+/// Restricts the editor and the programs that it starts to some cores of the machine.
 static void useCores(int count) {
     cpu_set_t cores;
     CPU_ZERO(&cores);

@@ -21,7 +21,7 @@ static void wait(int seconds) {
     loop.exec();
 }
 
-/// Records from the default input, four times at once. Without one there is nothing to measure.
+/// Makes four recordings of the default input at the same time. Does nothing without an input.
 void benchRecording() {
     constexpr int Recorders = 4, Seconds = 10;
     std::deque<QMSoundRecorder> recorders(Recorders);

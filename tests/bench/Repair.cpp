@@ -43,7 +43,8 @@ static void benchGenerators() {
 }
 
 void benchRepair() {
-    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 1024); // as the editor comes
+    // The editor's default.
+    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 1024);
     benchGenerators();
 
     const auto track = hourOf(*std::make_shared<QMPinkGenerator>(Hour, 0.1));

@@ -17,7 +17,7 @@ using Samples = std::vector<float>; // interleaved
 
 static constexpr int Rate = 48000;
 
-/// Tones with noise, then silence.
+/// Returns tones with noise, followed by silence.
 static Samples soundWith(int channels, int64_t frames) {
     Samples samples(size_t(frames * channels));
     std::minstd_rand random;
@@ -54,7 +54,7 @@ private:
 
 } // namespace
 
-/// As the editor does it; empty when it can't.
+/// Returns the sound after the units, or nothing if the editor can't run them.
 static Samples rendered(const QMEffectChain::Units &units, const Samples &sound, int channels) {
     QMEffectChain chain(units);
     chain.setNeedsAll(true);
@@ -95,7 +95,8 @@ static int64_t latencyOf(const QMAUWrapper &unit) {
                : 0;
 }
 
-/// The greatest difference; what ffmpeg delivers comes late, and has its own number of channels.
+/// Returns the largest difference between the editor's samples and those of ffmpeg, which come late and may
+/// have another number of channels.
 static double difference(const Samples &ours, int channels, const Samples &theirs, int theirChannels,
                          int64_t latency) {
     double most = 0;
@@ -110,7 +111,7 @@ static double difference(const Samples &ours, int channels, const Samples &their
     return most;
 }
 
-/// The unit as a document has it that was saved when its window had been open.
+/// Returns the unit as it is read from a document that was saved after its window had been open.
 static std::shared_ptr<QMEffectUnit> kept(const QMAudioUnitsHolder &holder) {
     const auto process = platform::UnitProcess::start(holder.uri);
     if (!process || !(*process)->send({{"rate", Rate}, {"shown", true}, {"settings", QVariantMap()}}))
@@ -169,7 +170,7 @@ static void compareWithFfmpeg() {
         holders.size(), ours, theirs, same, keep);
 }
 
-/// Ten minutes of stereo.
+/// Compares the time for ten minutes of stereo.
 static void compareSpeed() {
     const auto holder = QMAudioUnitsHolder::holderForUri("http://drobilla.net/plugins/mda/Delay");
     if (!holder)
@@ -191,7 +192,8 @@ static void compareSpeed() {
 }
 
 void benchUnits() {
-    qputenv("HOME", resultFile().toUtf8() + "-home"); // some units write files
+    // Some units write files into the home folder.
+    qputenv("HOME", resultFile().toUtf8() + "-home");
     platform::InstalledUnits::allWaiting();
     QMAUWrapper::addMaker();
     compareSpeed();

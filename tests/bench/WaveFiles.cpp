@@ -19,7 +19,8 @@ static QMSoundFormat::Tracks open(const QString &path, QVariantMap &metadata) {
 }
 
 void benchWaveFiles() {
-    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 1024); // as the editor comes
+    // The editor's default.
+    platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 1024);
     const QString wave = hourOfSound() + ".wav", copy = resultFile() + ".wav";
     QProcess::execute(
         "sox", {"-t", "raw", "-e", "signed", "-b", "16", "-c", "2", "-r", "44100", hourOfSound(), wave});

@@ -16,7 +16,7 @@ namespace {
 constexpr int Width = 3840, Height = 1800, Tracks = 4, Frames = 300;
 constexpr int64_t Rate = 44100;
 
-/// Stereo of many fragments, as a sound that was recorded or read.
+/// Returns stereo sound of many fragments, like one that was recorded or read from a file.
 QMSoundData soundOf(int64_t seconds) {
     constexpr int64_t Part = 5 * Rate;
     static const auto fragments = [] {
@@ -36,7 +36,7 @@ QMSoundData soundOf(int64_t seconds) {
     return {{double(Rate), 2, 2}, all};
 }
 
-/// The tracks of a window on a big screen.
+/// A window with tracks on a big screen.
 struct Window : QWidget {
     std::vector<QMSoundView *> views;
 
@@ -47,7 +47,9 @@ struct Window : QWidget {
         for (int i = 0; i < Tracks; i++) {
             views.push_back(new QMSoundView);
             views.back()->setSound(QMSound::soundWithData(data));
-            views.back()->setPatient(true); // counts all work, also what else happens in the background
+            // Draws with all peaks at once, so that the time includes work that is usually done in the
+            // background.
+            views.back()->setPatient(true);
             views.back()->setShowPlay(true);
             column->addWidget(views.back());
         }
@@ -67,7 +69,7 @@ struct Window : QWidget {
             QCoreApplication::sendEvent(this, &paint);
             times.push_back(double(timer.nsecsElapsed()) * 1e-6);
         }
-        std::sort(times.begin() + 1, times.end()); // the first one draws all
+        std::sort(times.begin() + 1, times.end()); // the first frame draws everything
         std::printf("  %s: %.2f ms, slowest %.2f ms\n", what, times[Frames / 2], times.back());
     }
 };

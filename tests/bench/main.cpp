@@ -49,11 +49,12 @@ static void run(const Rival &rival) {
 }
 
 void compare(const char *what, const std::function<void()> &ours, const std::vector<Rival> &rivals) {
-    constexpr int Rounds = 5; // in turns, since other work may keep the machine busy for a while
+    constexpr int Rounds = 5; // in turns, since other programs may keep the machine busy for a while
     double best = 1e9;
     std::vector<double> others(rivals.size(), best);
     for (int round = 0; round < Rounds; round++) {
-        best = std::min(best, secondsOf([&] { // as the editor does it, beside the main thread
+        // The editor also works on a thread beside the main one.
+        best = std::min(best, secondsOf([&] {
                             const platform::Completion done;
                             platform::async([&ours, done] {
                                 ours();
@@ -77,10 +78,11 @@ static const std::pair<const char *, void (*)()> Benches[] = {
     {"many", benchManyFiles},      {"markers", benchMarkers},      {"recording", benchRecording},
     {"units", benchUnits},         {"open", benchOpenFiles}};
 
-/// Says how fast the editor is, as a part of the time that other programs take for the same on this machine.
-/// The arguments name what is measured: everything when there are none.
+/// Prints how long the editor takes, as a part of the time that other programs take for the same on this
+/// machine. The arguments name the subjects to measure; without any, all are measured.
 int main(int argc, char **argv) {
-    qputenv("XDG_CONFIG_HOME", folder().toUtf8()); // the user's settings stay as they are
+    // Leaves the user's settings as they are.
+    qputenv("XDG_CONFIG_HOME", folder().toUtf8());
     qputenv("QT_QPA_PLATFORM", "offscreen");
     const QMVelmoraApplication application(argc, argv);
     const QStringList wanted = QCoreApplication::arguments().mid(1);

@@ -94,7 +94,7 @@ static QString inColumns(const QString &left, const QString &right) {
 static QString noteOn(CommandState state) {
     if (state == CommandState::Enabled)
         return {};
-    return state == CommandState::Disabled ? " (disabled)" : " (nobody knows it)";
+    return state == CommandState::Disabled ? " (disabled)" : " (no document for it is open)";
 }
 
 static QString help(Driver &driver, Words &) {

@@ -28,8 +28,8 @@ namespace {
 struct Command {
     const char *name;
     int tag = 0;
-    bool asks = false;       ///< shows a form, which is taken as it is
-    bool staysSmooth = true; ///< leaves no jumps in a sound without any
+    bool asks = false;       ///< shows a form, which is accepted unchanged
+    bool staysSmooth = true; ///< adds no jumps to a sound without any
 };
 
 const Command commands[] = {
@@ -66,18 +66,18 @@ const Command commands[] = {
     {"balance:", 0, true},
     {"amplify:", 0, true},
     {"normalize:", 0, true},
-    {"echo:", 0, true, false}, // still sounds where its clip ends
+    {"echo:", 0, true, false}, // the echo is cut off at the end of its clip
     {"soundTouch:", 0, true},
     {"leftTransition:"},
     {"rightTransition:"},
     {"loopCrossfade:", 0, true, false},
     {"crossfade:", 0, true},
     {"generateSilence:"},
-    {"interpolate:", 0, false, false}, // like the next two, it may have a track begin loudly
+    {"interpolate:", 0, false, false}, // this and the next two may make a track begin loudly
     {"interpolateLeft:", 0, false, false},
     {"suppressDCOffset:", 0, false, false},
     {"suppressWhiteNoise:", 0, true},
-    {"riaaPlayback:", 0, false, false}, // rings on beyond its clip
+    {"riaaPlayback:", 0, false, false}, // would ring on beyond the end of its clip
     {"fadeIn:", 0, false, false},
     {"fadeOut:", 0, false, false},
     {"waveform:", 0, true, false},
@@ -85,7 +85,8 @@ const Command commands[] = {
 
 using State = QStringList;
 
-/// What people see and hear of a track, as lines that can be compared. Files may keep integers as floats.
+/// Returns what users see and hear of a track, in lines that can be compared. Files may store integers as
+/// floats.
 State stateOf(const QMTrack &track) {
     const QMSoundData data = track.sound()->data();
     const platform::AudioBlock samples = floatSamples(data, {0, data.length()});
@@ -118,7 +119,7 @@ State stateOf(const QMSoundDocument &document) {
     return state;
 }
 
-/// The first frame that lies much farther from the one before it than others around do. Negative: none.
+/// Returns the first frame with a much larger step before it than the frames around it have, or -1.
 int64_t jumpIn(const QMSoundData &data) {
     constexpr int64_t Around = 60;
     const int64_t length = data.length();
@@ -140,7 +141,7 @@ int64_t jumpIn(const QMSoundData &data) {
     return -1;
 }
 
-/// Does at random what users do to a document, and looks whether all of it is right.
+/// Performs random edits as a user might, and checks their results.
 class RandomEdits {
 public:
     RandomEdits(unsigned seed, Dialogs &dialogs, const QString &folder) :
@@ -161,7 +162,7 @@ public:
         finish();
     }
 
-    /// Empty: nothing is wrong.
+    /// Returns what is wrong, or an empty text.
     QString run() {
         const State before = stateOf(*_document);
         for (int64_t turns = 1 + below(8); turns > 0; turns--) {
@@ -195,7 +196,7 @@ private:
 
     int64_t below(int64_t end) { return int64_t(_random() % uint64_t(std::max<int64_t>(end, 1))); }
 
-    /// It begins and ends in silence, as only cuts may jump.
+    /// Returns a track that begins and ends in silence, since only cuts may leave a jump.
     std::shared_ptr<QMTrack> smoothTrack(int bytes, int channels) {
         const int64_t length = 20'000 + below(40'000);
         std::vector<float> samples;
@@ -215,8 +216,8 @@ private:
         return track;
     }
 
-    /// Somewhere in a track or around it, but where edits have room to fade: at the end of a clip or far from
-    /// it.
+    /// Returns a random place in or around a track. It lies at the end of a clip or far from one, so that
+    /// edits have enough room to fade.
     int64_t place(const QMTrack &track) {
         constexpr int64_t Room = 1500;
         const QMTrackContent content = track.content();
@@ -243,7 +244,7 @@ private:
                      .arg(_document->indexOf(track) + 1);
     }
 
-    /// While edits are at work, if there are any.
+    /// Changes the selection while edits may still be running.
     Selected selectMeanwhile() {
         const auto track = _document->currentTrack();
         const QMSoundSelection before = track->sound()->selection();
@@ -346,9 +347,10 @@ private:
 
 } // namespace
 
-/// fuzz-edits [FIRST [COUNT]]: runs with these seeds. Tells what was done in each where something was wrong.
+/// fuzz-edits [FIRST [COUNT]]: runs the edits of these seeds, and prints those that led to a wrong result.
 int main(int argc, char **argv) {
-    static const QTemporaryDir home; // outlives main(), as settings are written until the program ends
+    // Must outlive main(), since settings are written until the program ends.
+    static const QTemporaryDir home;
     for (const char *folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_STATE_HOME"})
         qputenv(folder, home.path().toUtf8());
     qputenv("QT_QPA_PLATFORM", "offscreen");

@@ -1,10 +1,10 @@
-/// Gives damaged files to all readers of the editor. ./test does so for a moment; to go on for an hour, and
-/// to keep in /tmp/found what leads somewhere new:
+/// Gives damaged files to all readers of the editor. ./test does this for a moment. To go on for an hour, and
+/// to keep the inputs that reach new code in /tmp/found:
 ///
 ///     fuzz-sound-files -detect_leaks=0 -max_total_time=3600 /tmp/found tests/fuzz/sound-files
 ///
-/// An input that stops it is written to the current folder. Put it into tests/fuzz/sound-files with the
-/// repair.
+/// An input that makes a reader crash or hang is written to the current folder. Put it into
+/// tests/fuzz/sound-files together with the repair.
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMSoundFormatReader.h"
@@ -16,10 +16,11 @@
 #include <sys/mman.h>
 #include <unistd.h>
 
-void addFormats(); // the editor's own
+void addFormats(); // adds the formats of the editor itself
 
 extern "C" int LLVMFuzzerInitialize(int *argc, char ***argv) {
-    new QCoreApplication(*argc, *argv); // which nobody deletes, as the fuzzer ends without coming back
+    // Never deleted, since the fuzzer ends without returning to its caller.
+    new QCoreApplication(*argc, *argv);
     addFormats();
     return 0;
 }

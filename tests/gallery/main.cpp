@@ -31,7 +31,6 @@
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
-#include "framework/playback/QMPlayer.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
@@ -97,31 +96,15 @@ const QVariantList presets = {
     QVariantMap{{"name", "Canyon & Valley"}, {"value", QVariantMap{{"level", 0.6}, {"delay", 800.0}}}},
     QVariantMap{{"name", "Announcement in the hall of the central station"}, {"value", QVariantMap()}}};
 
-class Player : public QMPlayer {
-    bool start() override { return _playing = true; }
-    void stop() override { _playing = false; }
-    bool isPlaying() const override { return _playing; }
-    bool canBypass() const override { return true; }
-    bool _playing = false;
-};
-
-/// The dialog of an effect, with a preview if it has one.
+/// The dialog of an effect, as it opens for a track.
 template <class Action, auto... Arguments> QWidget *effect() {
     QMSettingsDialog *dialog = Action(Arguments...).makeController();
-    auto *preview = qobject_cast<QMEffectController *>(dialog);
-    if (preview && (std::same_as<Action, QMEchoAction> || std::same_as<Action, QMStereoAction>))
-        preview->setPlayer(std::make_shared<Player>());
+    if (auto *preview = qobject_cast<QMEffectController *>(dialog))
+        preview->setTrack(QMTrack::trackForSound(QMSound::soundWithData(QMSoundData::silence({}, 88'200))));
     dialog->runNonmodal();
     return dialog;
 }
 constexpr auto echo = effect<QMEchoAction>;
-
-QWidget *pitchAndSpeed() {
-    auto *dialog = static_cast<QMEffectController *>(QMSoundTouchAction().makeController());
-    dialog->setTrack(QMTrack::trackForSound(QMSound::soundWithData(QMSoundData::silence({}, 88'200))));
-    dialog->runNonmodal();
-    return dialog;
-}
 
 QWidget *formatSettings(const QString &form) {
     auto *dialog = new QMFormatController(form);
@@ -321,7 +304,7 @@ QWidget *allPreferences() {
     return window;
 }
 
-const struct {
+const struct Exhibit {
     const char *name;
     QWidget *(*open)();
 } exhibits[] = {{"EditPresets", editPresets},
@@ -332,7 +315,7 @@ const struct {
                 {"Ramp", effect<QMRampAction>},
                 {"Crossfade", effect<QMCrossfadeAction>},
                 {"Balance", effect<QMStereoAction, QMStereoAction::Balance>},
-                {"PitchAndSpeed", pitchAndSpeed},
+                {"PitchAndSpeed", effect<QMSoundTouchAction>},
                 {"Equalizer3", equalizer3},
                 {"Equalizer5", equalizer5},
                 {"Equalizer10", equalizer10},
@@ -451,10 +434,24 @@ void closeAll() {
     QCoreApplication::processEvents();
 }
 
-void listNameless(const QStringList &wanted) {
-    for (const auto &[name, open] : exhibits) {
-        if (!wanted.isEmpty() && !wanted.contains(name))
-            continue;
+/// Returns the exhibits with these names, or all of them if there are no names.
+std::vector<Exhibit> chosen(const QStringList &names) {
+    if (names.isEmpty())
+        return {std::begin(exhibits), std::end(exhibits)};
+    std::vector<Exhibit> chosen;
+    for (const QString &name : names) {
+        const auto found =
+            std::ranges::find_if(exhibits, [&](const Exhibit &exhibit) { return name == exhibit.name; });
+        if (found != std::end(exhibits))
+            chosen.push_back(*found);
+        else
+            std::fprintf(stderr, "The table in tests/gallery/main.cpp has no \"%s\".\n", qPrintable(name));
+    }
+    return chosen;
+}
+
+void listNameless(const std::vector<Exhibit> &wanted) {
+    for (const auto &[name, open] : wanted) {
         QWidget *window = open();
         QCoreApplication::processEvents();
         for (const QString &nameless : namelessIn(*window))
@@ -463,21 +460,32 @@ void listNameless(const QStringList &wanted) {
     }
 }
 
-void save(const QString &folder, const QStringList &wanted) {
+void save(const QString &folder, const std::vector<Exhibit> &wanted) {
     const QPalette light = QApplication::palette();
     LongWords longWords;
     for (const QString look : {"light", "dark", "long"}) {
         QApplication::setPalette(look == "dark" ? darkPalette() : light);
         if (look == "long")
             QCoreApplication::installTranslator(&longWords);
-        for (const auto &[name, open] : exhibits) {
-            if (!wanted.isEmpty() && !wanted.contains(name))
-                continue;
+        for (const auto &[name, open] : wanted) {
             QWidget *window = open();
             pictureOf(window).save(QDir(folder).filePath(QString("%1-%2.png").arg(name, look)));
             closeAll();
         }
     }
+}
+
+/// Opens windows until the user has closed all of them.
+void show(const std::vector<Exhibit> &wanted) {
+    for (const Exhibit &exhibit : wanted)
+        exhibit.open();
+    if (!wanted.empty())
+        QApplication::exec();
+}
+
+bool hasDisplay() {
+    return std::ranges::any_of(std::array{"QT_QPA_PLATFORM", "WAYLAND_DISPLAY", "DISPLAY"},
+                               qEnvironmentVariableIsSet);
 }
 
 } // namespace
@@ -486,6 +494,9 @@ int main(int argc, char **argv) {
     const QTemporaryDir settings; // the user's own stay as they are
     for (const char *folder : {"XDG_CONFIG_HOME", "XDG_CACHE_HOME"})
         qputenv(folder, settings.path().toUtf8());
+    const bool canShow = hasDisplay();
+    if (!canShow)
+        qputenv("QT_QPA_PLATFORM", "offscreen");
     QMVelmoraApplication application(argc, argv);
     if (QIcon::themeName().isEmpty()) { // there is no desktop that names its icons
         QIcon::setThemeSearchPaths({"/usr/share/icons"});
@@ -493,16 +504,17 @@ int main(int argc, char **argv) {
     }
     loadPlugs();
     const QStringList arguments = QApplication::arguments().mid(1);
-    if (arguments.value(0) == "--save") {
-        save(arguments.value(1, "."), arguments.mid(2));
-    } else if (arguments.value(0) == "--names") {
-        listNameless(arguments.mid(1));
-    } else {
-        for (const auto &[name, open] : exhibits)
-            if (arguments.isEmpty() || arguments.contains(name))
-                open();
-        QApplication::exec();
-    }
+    const bool saves = arguments.value(0) == "--save", lists = arguments.value(0) == "--names";
+    const std::vector<Exhibit> wanted = chosen(arguments.mid(saves ? 2 : lists ? 1 : 0));
+    if (saves)
+        save(arguments.value(1, "."), wanted);
+    else if (lists)
+        listNameless(wanted);
+    else if (canShow)
+        show(wanted);
+    else
+        std::fputs("There is no display. To save pictures, use: gallery --save FOLDER [NAME...]\n", stderr);
     tasksShown.clear();
     platform::finishBackground(1);
+    return wanted.empty();
 }

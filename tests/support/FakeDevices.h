@@ -34,7 +34,8 @@ public:
     /// rate.
     double wishedRate(const QString &id) const;
 
-    /// Lets time pass. Each device has turns of 512 frames.
+    /// Lets time pass. Each device has turns of 512 frames. Doesn't wait for a player to read ahead: run() in
+    /// Playing.h does.
     void run(double seconds);
     /// Lets time pass on another thread while this one runs a function that waits for a device.
     void runWhile(const std::function<void()> &work);

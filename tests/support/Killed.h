@@ -1,14 +1,15 @@
 #pragma once
 
+#include "tests/support/Fork.h"
+
 #include <csignal>
 #include <gtest/gtest.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
-/// Runs a function in another process until it calls beKilled(). As with withOwnMounts, the process has no
-/// other threads.
+/// Runs a function in another process until it calls beKilled().
 template <class F> void untilKilled(const F &work) {
-    const pid_t child = fork();
+    const pid_t child = forkWithoutThreads();
     if (child == 0) {
         work();
         _exit(1);

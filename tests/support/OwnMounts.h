@@ -1,5 +1,7 @@
 #pragma once
 
+#include "tests/support/Fork.h"
+
 #include <QFile>
 #include <QString>
 #include <gtest/gtest.h>
@@ -10,12 +12,9 @@
 
 /// Runs a function in a process with mounts of its own, which no other process sees, and which disappear
 /// afterwards. On machines where only root may do this, the test is skipped.
-///
-/// The process has no other threads. So no job may have been run in the background before, not even by a
-/// setting: the next job would wait for ever.
 template <class F> void withOwnMounts(const F &function) {
     constexpr int NotAllowed = 77;
-    const pid_t child = fork();
+    const pid_t child = forkWithoutThreads();
     if (child == 0) {
         const QByteArray user = QByteArray::number(getuid()), group = QByteArray::number(getgid());
         const auto write = [](const char *path, const QByteArray &text) {

@@ -76,7 +76,7 @@ struct ActionPaletteTest : testing::Test {
     ActionTable *favouriteTable = tableOf("Favorites");
 };
 
-/// As the entry in the menu asks.
+/// The menu's entry that repeats the last action, with the state and title that the application gives it.
 struct Entry : CommandItem {
     Entry() : CommandItem{.command = "lastAction:", .title = "Repeat Last Action", .target = &application()} {
         state = platform::commandState(*this);
@@ -180,7 +180,8 @@ void ActionPaletteTest::drag(QPoint from, QPoint to) {
     QTest::mousePress(palette.windowHandle(), Qt::LeftButton, {}, from);
     QTest::mouseMove(palette.windowHandle(), from + QPoint(1, 0));
     int moves = 0;
-    QTimer hand; // the next move waits for the end of the drag
+    // Moves the mouse by a timer, since the first move that drags returns only when the drag has ended.
+    QTimer hand;
     QObject::connect(&hand, &QTimer::timeout, &palette, [&] {
         QTest::mouseMove(palette.windowHandle(), to + QPoint(++moves % 2, 0));
         if (moves == 5)

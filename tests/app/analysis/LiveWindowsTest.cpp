@@ -28,7 +28,7 @@ struct LiveWindows : testing::Test {
             return float(level * std::sin(2 * std::numbers::pi * frequency * double(frame) / 48000));
         });
     }
-    /// Until the windows have seen all of it.
+    /// Lets so many seconds of sound arrive, and waits until the windows can show them.
     void pass(double seconds) {
         const auto capture = QMRealTimeCapture::forInput(defaultDevice(QMChannelMap::Input));
         const int64_t before = capture->position();
@@ -49,7 +49,7 @@ int loudColumns(const QMRTWaveformInstance &window) {
     return loud;
 }
 
-/// From 0 to 255, of all colours of all pixels.
+/// Returns how much all pixels differ on average, from 0 to 255.
 double differenceOf(const QImage &one, const QImage &other) {
     double sum = 0;
     for (int y = 0; y < one.height(); ++y)
@@ -132,7 +132,8 @@ TEST_F(LiveWindows, ASingleClickInAMinuteIsSeen) {
     QMWaterfallController waterfall;
     waterfall.show();
     for (int i = 0; i < 4; ++i)
-        pass(15); // in which the main thread has no time
+        // The main thread draws nothing meanwhile.
+        pass(15);
 
     EXPECT_EQ(loudColumns(waveform), 1);
     int clicks = 0;
@@ -155,14 +156,17 @@ TEST_F(LiveWindows, ShowWhatADocumentPlays) {
     Q_EMIT list->activated(list->currentIndex());
 
     EXPECT_EQ(platform::perform({.command = "playSound:"}, document.get()), platform::CommandState::Enabled);
-    const auto isSeen = [&] { // about as fast as real time, or the player's other threads come too late
+    // Sound passes about as fast as in real time, since the player's other threads would be too late
+    // otherwise.
+    const auto isSeen = [&] {
         devices.run(0.01);
         QTest::qWait(5);
         return loudColumns(window) > 0;
     };
     EXPECT_TRUE(comesTrue(isSeen));
     devices.runWhile([&] { document->close(); });
-    QTest::qWait(20); // what it still has to tell doesn't bring it back
+    // Messages of the document that are still on their way must not bring it back.
+    QTest::qWait(20);
     EXPECT_LT(list->findText("Song"), 0);
 }
 

@@ -32,7 +32,7 @@ TEST(QMColorPalette, TakesWhatMakesSenseOfAFile) {
 
 TEST(QMColorPaletteView, AddsMovesAndRemovesColors) {
     QMColorPaletteView view;
-    view.resize(230, 70); // 200 points between the margins
+    view.resize(230, 70); // 200 points lie between the margins
     view.setColorPalette(QMColorPalette());
     activate(view);
     int edits = 0;
@@ -47,7 +47,7 @@ TEST(QMColorPaletteView, AddsMovesAndRemovesColors) {
     drag(115, 65);
     EXPECT_THAT(positions(*view.colorPalette()), ElementsAre(0, 0.25, 1));
     EXPECT_EQ(edits, 2);
-    drag(15, 100); // the ends stay
+    drag(15, 100); // the colours at both ends stay
     drag(5, 6);
     EXPECT_THAT(positions(*view.colorPalette()), ElementsAre(0, 0.25, 1));
 
@@ -57,6 +57,6 @@ TEST(QMColorPaletteView, AddsMovesAndRemovesColors) {
     QTest::keyClick(&view, Qt::Key_Delete);
     EXPECT_THAT(positions(*view.colorPalette()), ElementsAre(0, 1));
 
-    drag(115, 16); // too close to the first one
+    drag(115, 16); // too close to the first colour
     EXPECT_THAT(positions(*view.colorPalette()), ElementsAre(0, 1));
 }

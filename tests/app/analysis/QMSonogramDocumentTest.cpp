@@ -136,8 +136,8 @@ assert abs(struct.unpack('<f', samples[400:404])[0] - (700 + 1) / 65536) < 1e-4
     const auto *view = dynamic_cast<QMSonogramController *>(opened->window());
     EXPECT_EQ(view->zoomLevel(), 20);
     EXPECT_EQ(view->leftPos(), 5000);
-    EXPECT_FALSE(
-        UserDefaults::standard().boolean("QMLogarithmicScale")); // the next one is as the user wants it
+    // The document's settings don't become those of new sonograms.
+    EXPECT_FALSE(UserDefaults::standard().boolean("QMLogarithmicScale"));
     EXPECT_EQ(UserDefaults::standard().number("QMSonoGain"), 10);
 }
 
@@ -184,7 +184,7 @@ TEST_F(QMSonogramDocumentTest, RefusesFilesThatMakeNoSense) {
     EXPECT_EQ(UserDefaults::standard().integer("QMSonoFFTSize"), 10);
 }
 
-/// What other programs take the files for.
+/// Other programs tell the type of each file.
 TEST_F(QMSonogramDocumentTest, WritesThePicturesThatTheirNamesPromise) {
     const auto sonogram = makeSonogram();
     const struct {

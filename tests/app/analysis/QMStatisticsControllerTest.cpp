@@ -9,7 +9,7 @@
 #include <QClipboard>
 #include <QSpinBox>
 
-/// A second that is loud for its first half only.
+/// Measures a sound of two seconds, of which only the first half is loud.
 TEST(QMStatisticsController, MeasuresAnewWithAnotherWindow) {
     const QMSoundData data = steady(16384, 22050, 2).joined(steady(0, 22050, 2));
     auto *dialog = new QMStatisticsController(
@@ -19,10 +19,11 @@ TEST(QMStatisticsController, MeasuresAnewWithAnotherWindow) {
     const auto lines = [dialog] { return dialog->text().split('\n'); };
     EXPECT_EQ(lines()[2], "Peak amplitude\t-6.0 dB\t-6.0 dB");
     EXPECT_EQ(lines()[4], "Minimum RMS power\t-inf dB\t-inf dB");
-    EXPECT_EQ(lines().size(), 9); // one of them behind the end
+    EXPECT_EQ(lines().size(), 9); // the last one is empty
 
     auto *table = dialog->findChild<QMTableView *>();
-    type(dialog->findChild<QSpinBox *>(), "1000", Qt::Key_Return); // in which only one window fits
+    // Only one window of that length fits into the sound.
+    type(dialog->findChild<QSpinBox *>(), "1000", Qt::Key_Return);
     EXPECT_TRUE(dialog->isVisible());
     EXPECT_TRUE(comesTrue([&] {
         return table->isEnabled() && lines()[4] == "Minimum RMS power\t-9.0 dB\t-9.0 dB";

@@ -35,14 +35,14 @@ static int64_t loudestRow(const SonogramColumn &column) {
     return std::ranges::max_element(column) - column.begin();
 }
 
-/// Also for a tone above what is shown, which must not appear somewhere else.
+/// A tone above the highest row must not appear in any other row.
 TEST(SonogramColumns, ShowTonesWhereTheyAreAndNowhereElse) {
     const struct {
         double frequency;
         int jump;
         double rowsPerTone;
-        int64_t row;  ///< from the top; -1: it is above all
-        double level; ///< a row of many frequencies has their mean
+        int64_t row;  ///< counted from the top; -1: above the highest row
+        double level; ///< in a row of many frequencies, their mean
     } cases[] = {
         {1000, 2, 0, 511 - 46, -6}, {15000, 1, 0, 511 - 348, -6}, {5512.5, 2, 5, 59, -9.8},
         {15000, 2, 0, -1, 0},       {15000, 4, 0, -1, 0},         {20000, 8, 5, -1, 0},
@@ -57,7 +57,7 @@ TEST(SonogramColumns, ShowTonesWhereTheyAreAndNowhereElse) {
             continue;
         }
         EXPECT_NEAR(double(loudestRow(middle)), double(row), 1) << frequency << " / " << jump;
-        EXPECT_NEAR(double(loudest), level, 1.5) << frequency; // it may lie between two rows
+        EXPECT_NEAR(double(loudest), level, 1.5) << frequency; // the tone may lie between two rows
     }
 }
 
@@ -67,7 +67,7 @@ TEST(SonogramColumns, ReachBothEndsOfTheSound) {
     EXPECT_GT(*std::ranges::max_element(columns.at(9)), -30);
 }
 
-/// A click may lie anywhere in a column of many blocks.
+/// Each column covers many blocks, and a click may lie in any of them.
 TEST(SonogramColumns, LookAtEveryFrame) {
     constexpr double Step = 100'000;
     for (const int64_t place : {300'000, 312'345, 351'200, 399'999}) {
@@ -79,7 +79,7 @@ TEST(SonogramColumns, LookAtEveryFrame) {
     }
 }
 
-/// A view scrolls by half of its width, and needs the other half anew.
+/// Scrolling by half of the width needs only the other half anew.
 TEST(SonogramCollector, KeepsWhatItHasWhileTheViewScrolls) {
     SonogramCollector collector([] {});
     const SonogramSource source = {toneOf(1000, 0.5, 100'000), {}, 100};
@@ -93,5 +93,6 @@ TEST(SonogramCollector, KeepsWhatItHasWhileTheViewScrolls) {
     SonogramSource finer = source;
     finer.analysis.logSize = 11;
     collector.show(finer, {50, 150});
-    EXPECT_EQ(collector.column(99), nullptr); // which was made in another way
+    // The analysis differs, so the old column is of no use.
+    EXPECT_EQ(collector.column(99), nullptr);
 }

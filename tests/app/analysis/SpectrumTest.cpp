@@ -10,7 +10,7 @@
 static constexpr int64_t Size = 1024;
 static constexpr double Rate = 44100, BinWidth = Rate / Size;
 
-/// Floats, so that nothing is rounded.
+/// Returns a tone in floats, so that nothing is rounded.
 static QMSoundData toneOf(double frequency, double amplitude, int64_t frames) {
     std::vector<float> samples(static_cast<size_t>(frames));
     for (size_t i = 0; i < samples.size(); ++i)
@@ -51,7 +51,7 @@ TEST(Spectrum, ReadsWidePeaksAsHighAsTheyAreDrawn) {
     }
 }
 
-/// A bin with a tone that fits in, whose text is what other programs get.
+/// The tone has exactly the frequency of a bin. Other programs write the same numbers.
 TEST(Spectrum, WritesFullScaleAsZeroDecibels) {
     const struct {
         WindowFunction window;
@@ -61,7 +61,7 @@ TEST(Spectrum, WritesFullScaleAsZeroDecibels) {
         const Spectrum spectrum =
             spectrumOf(toneOf(100 * BinWidth, 1, Size), {Size, window, SpectrumChoice::Start});
         const QList<QByteArray> lines = spectrum.text().split('\n');
-        ASSERT_EQ(lines.size(), Size / 2 + 2); // with titles, and what is behind the last line
+        ASSERT_EQ(lines.size(), Size / 2 + 2); // with the titles and the empty text behind the last line
         EXPECT_EQ(lines[0], "frequency\treal\timag\tdB");
         const QList<QByteArray> cells = lines[101].split('\t');
         EXPECT_NEAR(cells[0].toDouble(), 100 * BinWidth, 1e-3);
@@ -85,7 +85,7 @@ TEST(Spectrum, TakesTheBlocksThatWereChosen) {
     };
     EXPECT_EQ(loudest(SpectrumChoice::Start, {2 * Size, 5 * Size}), 2);
     EXPECT_EQ(loudest(SpectrumChoice::End, {2 * Size, 5 * Size}), 4);
-    EXPECT_EQ(loudest(SpectrumChoice::Start, {10 * Size - 5, 10 * Size}), 9); // the last whole block
+    EXPECT_EQ(loudest(SpectrumChoice::Start, {10 * Size - 5, 10 * Size}), 9); // the last block that fits in
     EXPECT_EQ(loudest(SpectrumChoice::End, {0, 5}), 0);
     EXPECT_EQ(loudest(SpectrumChoice::WholeSelection, {4 * Size, 5 * Size}), 4);
     EXPECT_EQ(loudest(SpectrumChoice::WholeSelection, {5 * Size - 300, 5 * Size - 100}), 4)
@@ -96,7 +96,7 @@ TEST(Spectrum, TakesTheBlocksThatWereChosen) {
         EXPECT_GT(all.amplitude(bin), 0.2) << bin;
 }
 
-/// As long as two days of short blocks, and with a tone at the end alone.
+/// The sound has as many frames as two days have short blocks, and only its end has a tone.
 TEST(Spectrum, LeavesNothingOfALongSoundOut) {
     const QMSoundData data = QMSoundData::silence(QMSoundQuality(Rate, 4, 1), 60'000 * 900)
                                  .joined(toneOf(100 * BinWidth, 1, Size * 50));

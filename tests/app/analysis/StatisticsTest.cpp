@@ -12,7 +12,7 @@ static Found measure(const QMSoundData &data, const QMSoundSelection &selection,
     return statisticsOf(data, selection, halfWindow, *std::make_shared<QMTaskController>()).value();
 }
 
-/// One sample after the other, as one would do it by hand.
+/// Returns the statistics, worked out in the simplest way: one sample after the other.
 static ChannelStatistics expected(const std::vector<float> &samples, size_t half) {
     ChannelStatistics found;
     std::vector<double> squares;
@@ -37,7 +37,7 @@ static ChannelStatistics expected(const std::vector<float> &samples, size_t half
     return found;
 }
 
-/// The long ones are measured in several parts, side by side.
+/// Long sounds are measured in several parts at the same time.
 TEST(Statistics, AgreesWithADirectSum) {
     constexpr size_t Long = 9'500'123;
     std::minstd_rand random;

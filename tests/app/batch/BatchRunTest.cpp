@@ -21,7 +21,7 @@ using testing::HasSubstr;
 
 namespace {
 
-/// Doubles the samples, unless it fails or warns.
+/// Doubles the samples, or fails, warns or throws.
 struct Double : QMBatchAction {
     enum What { Works, Fails, Warns, Throws };
     explicit Double(What what = Works) : QMBatchAction("Double", "Double"), what(what) {}
@@ -66,15 +66,16 @@ protected:
 
 } // namespace
 
-/// What is asked for decides where results and originals are afterwards. Each case begins with "a.wav" of 5.
+/// The user's choices decide where the results and originals are afterwards. Each case begins with a file
+/// "a.wav" whose samples are 5.
 TEST_F(BatchRunTest, LosesNoOriginal) {
     struct Case {
         const char *what;
         bool elsewhere, deletes;
         Double::What action;
-        int here, there, trash; ///< samples of "a.wav"; 0: it is not there
+        int here, there, trash; ///< first samples of "a.wav" in each folder; 0: no such file
         const char *report;
-        int second = 0; ///< of "a-2.wav" here
+        int second = 0; ///< first sample of "a-2.wav" beside the original
     };
     const Case cases[] = {
         {"in place, as the window says", false, false, Double::Works, 10, 0, 5, ""},
@@ -107,7 +108,7 @@ TEST_F(BatchRunTest, LosesNoOriginal) {
     }
 }
 
-/// Of which the result has not all.
+/// An original stays where it is when its new file lacks something.
 TEST_F(BatchRunTest, KeepsOriginalsThatHoldMore) {
     write("loud.wav", 20'000);
     add(Double::Works);
@@ -125,7 +126,7 @@ TEST_F(BatchRunTest, KeepsOriginalsThatHoldMore) {
     EXPECT_EQ(sampleIn(path("a.au")), 5);
     EXPECT_THAT(inTrash(), testing::IsEmpty());
 
-    _processor.deleteOriginal = false; // so that the user is only told
+    _processor.deleteOriginal = false; // the user gets only a warning
     _processor.location = path("out");
     EXPECT_EQ(run({"a.wav"}), "Warning: The new file of 'a.wav' lacks something. Markers will be lost.");
     ASSERT_TRUE(QFile::copy(path("a.wav"), path("b.wav")));
@@ -143,7 +144,7 @@ TEST_F(BatchRunTest, ReplacesAFileWithTheEndingOfAnotherKind) {
     EXPECT_THAT(inTrash(), ElementsAre("a.mp3"));
 }
 
-/// The same folder by another name.
+/// The folder for the results is that of the sources, by another name.
 TEST_F(BatchRunTest, KnowsItsSourcesThroughLinks) {
     write("a.wav", 5);
     ASSERT_TRUE(QFile::link(path("."), path("link")));
@@ -155,7 +156,7 @@ TEST_F(BatchRunTest, KnowsItsSourcesThroughLinks) {
     EXPECT_THAT(inTrash(), ElementsAre("a.wav"));
 }
 
-/// Neither results nor files that wait may make room for each other.
+/// No result takes the place of another result, or of a source that hasn't been read yet.
 TEST_F(BatchRunTest, GivesEachResultAPlaceOfItsOwn) {
     for (const char *name : {"in/1/a.wav", "in/2/a.wav", "in/b.wav", "in/c.wav"})
         write(name, 5);
@@ -247,7 +248,8 @@ TEST_F(BatchRunTest, SelectsAndCutsWithTheMarkers) {
     }
 }
 
-/// Who only selects gets a copy: encoding again would drop what holds for the old samples alone.
+/// After actions that only select, the file is copied as it is: encoding it again would drop chunks that are
+/// true for the old samples only.
 TEST_F(BatchRunTest, CopiesASoundThatNoActionChanged) {
     const QByteArray peak = QByteArray("PEAK\4\0\0\0", 8) + "1234";
     const auto hasPeakAfter = [&](const std::vector<std::shared_ptr<QMBatchAction>> &actions) {
@@ -259,11 +261,12 @@ TEST_F(BatchRunTest, CopiesASoundThatNoActionChanged) {
     };
     const auto selecting = std::make_shared<QMSelectAllAction>();
     EXPECT_TRUE(hasPeakAfter({selecting}));
-    EXPECT_TRUE(hasPeakAfter({selecting, std::make_shared<QMCropAction>()})); // which has nothing to cut off
+    // All of the sound is selected, so cropping removes nothing.
+    EXPECT_TRUE(hasPeakAfter({selecting, std::make_shared<QMCropAction>()}));
     EXPECT_FALSE(hasPeakAfter({selecting, std::make_shared<Double>()}));
 }
 
-/// As many as the user wants, each file once, and none after a cancel.
+/// Works on as many files at a time as the user wants, on each only once, and on none after "Cancel".
 TEST_F(BatchRunTest, WorksOnSeveralFilesAtATime) {
     platform::UserDefaults &defaults = platform::UserDefaults::standard();
     const std::vector<BatchFile> files(10);

@@ -14,7 +14,7 @@
 
 void loadFormats();
 
-/// As 16-bit integers, whatever a reader makes of a file.
+/// Returns the samples of a sound of floats as 16-bit integers.
 inline std::vector<int16_t> integersOf(const QMSoundData &data) {
     std::vector<float> samples(size_t(data.length() * data.quality().channels()));
     EXPECT_EQ(data.quality().bytes(), 4);
@@ -25,7 +25,7 @@ inline std::vector<int16_t> integersOf(const QMSoundData &data) {
     return integers;
 }
 
-/// A folder with sound files.
+/// Tests with a folder for sound files.
 class FilesTest : public testing::Test {
 protected:
     static void SetUpTestSuite() {
@@ -35,7 +35,7 @@ protected:
 
     QString path(const QString &name) const { return _folder.filePath(name); }
 
-    /// In the format of its extension.
+    /// Writes a file in the format of its extension.
     void write(const QString &name, const QMSoundData &data, const QVariantMap &metadata = {}) const {
         QDir().mkpath(QFileInfo(path(name)).path());
         const auto format =
@@ -46,7 +46,7 @@ protected:
         write(name, steady(value, 10), metadata);
     }
 
-    /// The first sample of a file; 0: there is none.
+    /// Returns the first sample of a file, or 0 if the file can't be read.
     int sampleIn(const QString &path) const {
         const auto format = QMSoundFormatManager::sharedInstance().formatForFile(path);
         QVariantMap metadata;

@@ -25,12 +25,12 @@ TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
         QString name;
     } cases[] = {
         {"", "Take 12.wav"},
-        {"%artist - %title", "Ann - A-B %artist.wav"}, // a tag is no pattern, and no folder
+        {"%artist - %title", "Ann - A-B %artist.wav"}, // placeholders and slashes in a tag have no effect
         {"%name-%track", "Take 12-3.wav"},
         {"\\2 \\1 \\3 \\10", "12 Take \\3 Take0.wav"},
         {"x.WAVE", "x.WAVE"},
         {"x.wa", "x.wa.wav"},
-        {"%album", "Take 12.wav"}, // and not a hidden file
+        {"%album", "Take 12.wav"}, // an empty name is replaced by the old one
         {"%album - %year", "Take 12.wav"},
         {"%artist - %year", "Ann - .wav"},
         {"../%track", "..-3.wav"},
@@ -42,8 +42,8 @@ TEST(OutputNames, AreMadeOfTagsAndGroupsInOneGo) {
         EXPECT_EQ(outputName(processor, song, QMWaveFormat()), name) << pattern;
     }
     processor.newName = "";
-    for (const auto &[old, name] :
-         {std::pair("wave", "x.wave"), {"WAV", "x.WAV"}, {"mp3", "x.mp3"}}) // it stays what it is
+    // The file keeps its format, and so its extension.
+    for (const auto &[old, name] : {std::pair("wave", "x.wave"), {"WAV", "x.WAV"}, {"mp3", "x.mp3"}})
         EXPECT_EQ(outputName(processor, {"x", old, {}, {}}, QMWaveFormat()), name);
     processor.actions = {std::make_shared<QMBounceAction>()};
     for (const auto &[old, name] : {std::pair("snd", "x.snd"), {"Wav", "x.Wav"}, {"mp3", "x.au"}})

@@ -58,7 +58,7 @@ protected:
             names.push_back(action->name().toStdString());
         return names;
     }
-    /// As a drop does, and what comes of it.
+    /// Drops files on the window and waits until they have been processed.
     void process(const QStringList &paths) {
         Q_EMIT document->window()->findChild<QMProcessorField *>()->filesChosen(paths);
         do
@@ -84,7 +84,7 @@ TEST_F(BatchWindowTest, TakesActionsAndPutsThemInOrder) {
     actions->moveUp();
     EXPECT_THAT(names(), ElementsAre("Crop Selection", "Select 2.5 seconds from start"));
 
-    // Another window gets copies of what is dragged there.
+    // Actions that are dragged to another window are copied.
     actions->selectAll();
     const std::unique_ptr<QMimeData> dragged(
         actions->model()->mimeData(actions->selectionModel()->selectedIndexes()));
@@ -113,7 +113,8 @@ TEST_F(BatchWindowTest, WorksOnWhatIsDroppedAndIsSavedForTheNextTime) {
     write("a.wav", 5);
     document->window()->findChild<QTabWidget *>()->setCurrentIndex(1);
     click(document->window(), "Rename to:");
-    type(document->window()->findChild<QLineEdit *>("newName"), "%name!"); // which is still being typed
+    // The field still has the focus when the batch begins.
+    type(document->window()->findChild<QLineEdit *>("newName"), "%name!");
     process({path("a.wav")});
     EXPECT_THAT(names(), ElementsAre());
     EXPECT_EQ(FilesTest::names(), (QStringList{"a!.wav", "a.wav"}));

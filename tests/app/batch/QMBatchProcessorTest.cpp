@@ -10,7 +10,7 @@
 
 using platform::readPropertyList;
 
-/// Documents are kept for years, and other editions read them.
+/// Users keep these documents for years, and open them in other editions.
 TEST_F(FilesTest, BatchesAreKeptAsEarlierEditionsDidIt) {
     QMBatchActionManager::sharedInstance().registerAction<QMSetSelectionAction>();
     const auto action = std::make_shared<QMSetSelectionAction>();
@@ -26,7 +26,8 @@ TEST_F(FilesTest, BatchesAreKeptAsEarlierEditionsDidIt) {
          {"QMDeleteOrig", "QMChangeName", "QMFilterFiles", "QMRecursive", "QMHierarchy", "QMRemoveArtwork"})
         processor.setValue(key, true);
     processor.setValue("QMArtwork", cover);
-    processor.setValue("QMQuickTimeMovie", "/home/holiday.mp4"); // as a stranger may have put it there
+    // Anybody could write the path of a film into a document.
+    processor.setValue("QMQuickTimeMovie", "/home/holiday.mp4");
 
     const auto archive = processor.archive();
     ASSERT_TRUE(archive);

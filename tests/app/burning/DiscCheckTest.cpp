@@ -8,7 +8,7 @@ namespace {
 using Frames = std::vector<DiscFrame>;
 constexpr int64_t Sector = DiscLayout::SectorFrames, Pause = 150 * Sector;
 
-/// As a drive delivers two tracks with a pause between them.
+/// Returns the frames as a drive reads them: two tracks with a pause between them, and late by a shift.
 Frames readFrom(const Frames &sound, int64_t split, int64_t shift) {
     Frames disc(sound.begin(), sound.begin() + split);
     disc.resize(size_t(split + Pause));

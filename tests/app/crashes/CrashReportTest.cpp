@@ -17,7 +17,7 @@
 #include <QJsonObject>
 #include <QMessageBox>
 
-/// Logs that tell of a crash, of no crash, of another program, and of the day before yesterday.
+/// The logs are one of a crash, one without a crash, one of another program, and one that is two days old.
 TEST(CrashReport, OffersEachCrashOfTheLastDayOnce) {
     ASSERT_TRUE(QDir().mkpath(platform::crashLogFolder()));
     const struct {
@@ -40,7 +40,7 @@ TEST(CrashReport, OffersEachCrashOfTheLastDayOnce) {
     EXPECT_EQ(getCrashReportFor("Editor"), "");
 }
 
-/// Read by Python's own reader of mail.
+/// Python's own reader of mail takes the report apart.
 TEST(CrashReport, ArrivesAsItWasWritten) {
     const CrashReport report = {.application = "VelmoraPro",
                                 .log = QString("Signal:         11\nWörter\n").repeated(20),

@@ -30,7 +30,8 @@ TEST(QMGenericScaleView, HasRoundValuesWithRoomBetween) {
         });
         axis.grab();
         ASSERT_FALSE(shown.empty());
-        shown.erase(shown.begin()); // which only measured how wide labels are
+        // The first value only served to measure how wide labels are.
+        shown.erase(shown.begin());
         ASSERT_EQ(shown.size(), values.size()) << min << " to " << max;
         for (size_t index = 0; index < values.size(); ++index)
             EXPECT_NEAR(shown[index], values[index], 1e-9);

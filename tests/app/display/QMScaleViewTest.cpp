@@ -12,7 +12,7 @@
 
 namespace {
 
-/// The columns of pixels that have a colour in that row of a view.
+/// Returns the columns of pixels that have a colour in a row of a view.
 std::vector<int> columnsOf(QWidget &view, const QColor &colour, int row) {
     const QImage image = view.grab().toImage();
     std::vector<int> columns;
@@ -25,7 +25,8 @@ std::vector<int> columnsOf(QWidget &view, const QColor &colour, int row) {
 TEST(QMScaleView, CutsNoLabel) {
     QMScaleView scale;
     scale.setRate(1000);
-    scale.setZoomLevel(5); // a second is 200 points
+    // A second is 200 points wide.
+    scale.setZoomLevel(5);
     scale.setDisplaySelection(false);
     for (const int width : {410, 500}) {
         scale.resize(width, 30);

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// 1030 points wide, of which 1000 lie between the margins.
+/// A window with a view of 1030 points, of which 1000 lie between the margins.
 struct Window : QMScrollableController {
     explicit Window(double length) : QMScrollableController(15) {
         addView(&view);
@@ -36,7 +36,7 @@ TEST(QMScrollableController, LeavesAMarginAtBothEndsAndNothingMore) {
     EXPECT_DOUBLE_EQ(window.besideAxis.posToScreen(0), 54);
     window.scrollTo(5e6);
     EXPECT_DOUBLE_EQ(window.view.posToScreen(1e6), 1015);
-    window.setLength(50'000); // shorter than what is seen
+    window.setLength(50'000); // shorter than the visible part
     EXPECT_DOUBLE_EQ(window.view.posToScreen(0), 15);
     EXPECT_FALSE(window.scroller()->isEnabled());
 }
@@ -89,8 +89,8 @@ TEST(QMScrollableController, ItsScrollerStaysWhereItIsLetGo) {
 struct Turn {
     QPoint angle;
     Qt::KeyboardModifiers modifiers;
-    double zooms;   ///< by that factor
-    double scrolls; ///< by that part of what is seen towards the start
+    double zooms;   ///< the factor by which the zoom level grows
+    double scrolls; ///< the part of the visible range by which the view scrolls towards the start
 };
 
 TEST(QMScrollableController, TurnsOfTheWheelScrollAndZoomAtThePointer) {

@@ -13,14 +13,14 @@
 
 static constexpr int64_t Click = 300'123;
 
-/// A second is quiet but for one sample.
+/// Returns a sound that is quiet but for one sample.
 static std::shared_ptr<QMSound> soundWithClick(int64_t length = 1'000'000) {
     std::vector<int16_t> samples(static_cast<size_t>(length));
     samples[Click] = -32768;
     return QMSound::soundWithData(dataOf(samples));
 }
 
-/// The columns in which the waveform reaches full scale, from the left to the right one.
+/// Returns the first and last columns in which the waveform reaches full scale.
 static std::vector<int> fullColumns(QMSoundView &view) {
     view.setPatient(true);
     const QImage picture = view.grab().toImage();
@@ -62,7 +62,7 @@ TEST(QMSoundView, ShowsMeansInsteadIfTheUserWants) {
     EXPECT_FALSE(fullColumns(view).empty());
 }
 
-/// The desktop's colours for as long as it lives.
+/// Gives the application the colours of a dark or light desktop for as long as the object lives.
 struct Desktop {
     explicit Desktop(bool dark) {
         if (dark)
@@ -95,7 +95,7 @@ TEST(QMSoundView, PalesTowardsFullScaleWithoutBandsAndStaysLegible) {
             for (int y = 2; y < Height - 2; y++) {
                 const QRgb wave = picture.pixel(Loud, y);
                 ASSERT_LE(differenceOf(wave, picture.pixel(Loud, y - 1)), 3) << y;
-                if (std::abs(y - Height / 2) > 2) // where silence is a line
+                if (std::abs(y - Height / 2) > 2) // silence is a line there
                     ASSERT_GE(platform::contrast(wave, picture.pixel(Silent, y)), 2.9)
                         << y << dark << selected;
             }
@@ -192,10 +192,11 @@ TEST(QMSoundView, ReadsSamplesInTheBackground) {
     view.setSound(sound);
     view.setZoomLevel(10, Click - 1000);
     const auto picture = [&] { return view.grab().toImage(); };
-    const QImage first = picture(); // must not wait
+    // Drawing must not wait for the peaks of the sound.
+    const QImage first = picture();
     view.setPatient(true);
     sound->setSelection({1, 1});
-    sound->setSelection({}); // has it drawn anew
+    sound->setSelection({}); // has the view drawn anew
     const QImage wanted = picture();
     EXPECT_NE(first, wanted);
     view.setPatient(false);
@@ -225,7 +226,7 @@ TEST(QMSoundView, SelectsWithTheMouseAndTheKeys) {
     EXPECT_EQ(sound->selection(), QMSoundSelection(12'000, 20'000, both));
     drag({390, 100}, {390, 100}, Qt::ShiftModifier);
     EXPECT_EQ(sound->selection(), QMSoundSelection(12'000, 39'000, both));
-    drag({121, 10}, {153, 190}); // from an edge of what is selected
+    drag({121, 10}, {153, 190}); // from an edge of the selection
     EXPECT_EQ(sound->selection(), QMSoundSelection(15'200, 39'000, both));
     drag({391, 10}, {391, 10});
     EXPECT_EQ(sound->selection(), QMSoundSelection(39'100, 39'100, both)) << "a click is none";
@@ -239,7 +240,7 @@ TEST(QMSoundView, SelectsWithTheMouseAndTheKeys) {
     drag({100, 100}, {150, 100});
     QTest::keyClick(&view, Qt::Key_Escape);
     EXPECT_EQ(sound->selection(), QMSoundSelection(10'000, 10'000, both));
-    drag({50, 100}, {51, 100}); // a click that shook
+    drag({50, 100}, {51, 100}); // the mouse moved slightly during the click
     EXPECT_EQ(sound->selection(), QMSoundSelection(5000, 5000, both));
 
     QTest::keyClick(&view, Qt::Key_Right);

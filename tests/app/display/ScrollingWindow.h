@@ -5,7 +5,7 @@
 
 #include <vector>
 
-/// What the views around the waveforms see of their window.
+/// A window for the views around the waveforms. It notes what they ask for.
 struct ScrollingWindow : QMViewController {
     double leftPos() const override { return left; }
     double rightPos() const override { return right; }
@@ -20,7 +20,7 @@ struct ScrollingWindow : QMViewController {
     void editMarker(const QMMarker &marker) override { edited.push_back(marker); }
 
     double left = 0, right = 1000;
-    double scrolled = 0; ///< in points, towards the start
+    double scrolled = 0; ///< points towards the start that a view asked for
     int movedToSelection = 0;
     std::vector<QMMarker> edited;
 };

@@ -4,13 +4,13 @@
 
 #include <cstdlib>
 
-/// The sum of what red, green and blue differ by.
+/// Returns the sum of the differences in red, green and blue.
 inline int differenceOf(const QColor &one, const QColor &other) {
     return std::abs(one.red() - other.red()) + std::abs(one.green() - other.green()) +
            std::abs(one.blue() - other.blue());
 }
 
-/// Whether a pixel shows the waveform, in whichever of its tones, and not what lies behind it.
+/// Returns whether a pixel shows the waveform, in any of its tones, and not the background.
 inline bool isWave(const QColor &pixel) {
     const QColor wave = QMVelmoraController::colorForKey("QMWaveformColor");
     return differenceOf(pixel, wave) * 2 <

@@ -30,7 +30,7 @@ struct DocumentDialogs : testing::Test {
         return dynamic_cast<QMSettingsDialog *>(dialogInFront());
     }
 
-    /// Ends the dialog with OK, and waits for what follows.
+    /// Changes settings of the dialog, presses OK and waits for the work that follows.
     static void answer(QMSettingsDialog *dialog, const QVariantMap &changes) {
         QVariantMap settings = dialog->settings();
         settings.insert(changes);
@@ -87,7 +87,7 @@ TEST_F(DocumentDialogs, ChangeTheRateOfAllInOneStep) {
         const auto document = QMSoundDocument::documentFromTracks({first, second}, {}, {}, {{"A", 700}});
         document->setCurrentTrack(first);
         first->sound()->setSelection({100, 200});
-        QCoreApplication::processEvents(); // the play head follows what is selected
+        QCoreApplication::processEvents(); // the play head follows the selection
         document->playback().controller().setPlayerPos(300);
 
         answer(open(*document, "characteristics:"), {{"rate", 88200.0F}, {"resample", keepsSamples}});

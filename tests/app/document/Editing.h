@@ -11,7 +11,8 @@
 #include <gtest/gtest.h>
 #include <random>
 
-/// Does a command of the menus, and the work that it starts. No: it is disabled.
+/// Performs a command of the menus and waits for the work that it starts. Returns false if the command is
+/// disabled.
 inline bool perform(QMSoundDocument &document, const QString &command, int tag = 0) {
     const auto state = platform::perform({.command = command, .tag = tag}, &document);
     do
@@ -21,7 +22,7 @@ inline bool perform(QMSoundDocument &document, const QString &command, int tag =
     return state == platform::CommandState::Enabled;
 }
 
-/// Holds up all edits of a document for as long as it lives.
+/// Holds up all edits of a document for as long as the object lives.
 class OtherWork {
 public:
     explicit OtherWork(const std::shared_ptr<QMSoundDocument> &document) {

@@ -23,7 +23,7 @@ protected:
     void TearDown() override { closeAll(); }
 };
 
-/// What sox makes of a sound, with an effect and its arguments.
+/// Returns the samples that sox makes of a sound with an effect and its arguments.
 std::vector<int16_t> soxed(const QMSoundData &data, const QString &effect, int channels) {
     const std::vector<int16_t> samples = samplesOf(data);
     const auto raw = [](int count) {
@@ -39,7 +39,7 @@ std::vector<int16_t> soxed(const QMSoundData &data, const QString &effect, int c
     return {read, read + output.size() / 2};
 }
 
-/// How many samples differ by more than rounding.
+/// Returns how many samples differ by more than rounding.
 size_t differences(const std::vector<int16_t> &a, const std::vector<int16_t> &b) {
     EXPECT_EQ(a.size(), b.size());
     size_t count = 0;
@@ -53,8 +53,8 @@ TEST_F(Editing, AgreesWithAnotherEditor) {
         const char *commands;
         int channels;
         const char *sox;
-        std::vector<const char *> tracks; ///< or else what sox makes for each
-        int seams;                        ///< where smart edits may fade over
+        std::vector<const char *> tracks; ///< arguments of sox for each; empty: one track
+        int seams;                        ///< how many places smart edits may fade over
     };
     const std::vector<Case> cases = {
         {"clear:", 2, "trim 0 5000s 3000s", {}, 1},
@@ -128,14 +128,14 @@ TEST_F(Editing, OffersWhatCanBeDone) {
     EXPECT_EQ(offered(*document), "paste pasteOver pasteToNew splitTrack convertToMono");
 }
 
-/// Frames in which both channels are alike, for samples that tell where they come from.
+/// Returns a track with the same level in all frames and channels, by which a test recognises its samples.
 std::shared_ptr<QMTrack> steadyTrack(int16_t level, int64_t frames, int channels = 1, int64_t offset = 0) {
     const auto track = trackOf(steady(level, frames, channels));
     track->setOffset(offset);
     return track;
 }
 
-/// Of each track: where it begins, how long it is, and the type.
+/// Returns the offset, length and type of each track.
 std::vector<std::tuple<int64_t, int64_t, int>> layoutOf(const QMSoundDocument &document) {
     std::vector<std::tuple<int64_t, int64_t, int>> layout;
     for (const auto &track : document.tracks())
@@ -195,7 +195,7 @@ TEST_F(Editing, MergesWithTheTrackBelowUnlessOnlyTheOneAboveIsAlike) {
     }
 }
 
-/// A muted track of volume 0.5 whose envelope goes down to half, through an effect that halves.
+/// Returns a muted track of volume 0.5, with envelopes of 0.5 and an effect that halves the sound.
 std::shared_ptr<QMTrack> shapedTrack(int channels) {
     const auto track = steadyTrack(8000, 1000, channels, 500);
     track->metadata()->setValue("volume", 0.5);
@@ -328,7 +328,8 @@ TEST_F(Editing, ADuplicateSoundsLikeItsTrack) {
     EXPECT_EQ(copy->name(), "Voice");
 
     platform::perform({.command = "duplicateTrack:"}, document.get());
-    document->undoManager()->undo(); // before anything else can happen
+    // The command is undone before its work has ended.
+    document->undoManager()->undo();
     perform(*document, {});
     EXPECT_EQ(document->tracks().size(), 2);
 }
@@ -357,7 +358,8 @@ TEST_F(Editing, BothSidesOfATrackHaveTheirEnvelopesEndWithTheClips) {
 }
 
 TEST_F(Editing, MarkersComeBackWithTheirSoundOnce) {
-    for (const int64_t offset : {0, 700}) { // as it is where the first clip was deleted
+    // A track has an offset once its first clip was deleted.
+    for (const int64_t offset : {0, 700}) {
         const auto track = steadyTrack(1, 5000, 1, offset);
         const auto document = QMSoundDocument::documentFromTracks(
             {track}, {}, {}, {{"A", offset + 1000}, {"B", offset + 1500}, {"C", offset + 2000}});
@@ -477,7 +479,7 @@ TEST_F(Editing, PastesOverWhatIsThere) {
     struct Case {
         double smart;
         bool ducks;
-        std::vector<int16_t> around; ///< just before, at the start, in the middle, at the end, behind
+        std::vector<int16_t> around; ///< before the paste, at its start, middle and end, behind it
     };
     for (const Case &each :
          {Case{0, false, {4000, 5000, 5000, 5000, 4000}}, Case{20, false, {4000, 4000, 5000, 4000, 4000}},

@@ -20,7 +20,7 @@ using testing::ElementsAre;
 
 namespace {
 
-/// Its dialog is a form with a field for the distance of markers, which does for any number.
+/// An effect with the dialog of another command, whose field takes any number.
 class Amplify : public QMStandardBatchAction {
 public:
     Amplify() : QMStandardBatchAction("TestAmplifyAction", "Test Volume", QVariantMap{{"level", 0.5}}) {}
@@ -37,7 +37,7 @@ protected:
     }
 };
 
-/// Does what a function says, without a dialog.
+/// An action without a dialog that applies the transformer F.
 template <class F> class Action : public QMStandardBatchAction {
 public:
     Action() : QMStandardBatchAction("Test", F::name, {}) {}
@@ -79,7 +79,7 @@ struct Failing : Neutral {
     std::optional<platform::Error> error() const override { return platform::errorWithText("It broke."); }
 };
 
-/// Each frame twice.
+/// Repeats each frame once.
 struct Slower : Neutral {
     static constexpr const char *name = "Slower";
     bool retrieveData(const platform::AudioBuffers &buffers, int64_t &frames) override {
@@ -93,7 +93,7 @@ struct Slower : Neutral {
     }
 };
 
-/// Of a document, and shows nothing of it.
+/// An empty window that passes commands on to a document.
 class Window : public QWidget, public platform::CommandTarget {
 public:
     explicit Window(const std::shared_ptr<QMSoundDocument> &document) : _document(document) {
@@ -181,7 +181,8 @@ TEST_F(EffectCommandTest, GoesFromTheMenuToAnUndoStepAndAgain) {
     std::fill_n(expected.begin() + 200, 100, 2000);
     EXPECT_EQ(samplesOf(*track), expected);
     QMRecordedAction bare = actions.actions().last();
-    bare.arguments = {QVariantMap()}; // as one that was stored before there was a level
+    // Actions that were stored by earlier editions may have no level.
+    bare.arguments = {QVariantMap()};
     track->sound()->setSelection({900, 901});
     actions.perform(bare);
     perform(*document, {});
@@ -244,7 +245,7 @@ TEST_F(EffectCommandTest, WorksWhereTheSelectionWasHoweverManyWait) {
     EXPECT_EQ(samplesOf(*track), samplesOf(expected));
 }
 
-/// Each sample has its number, so that a place is known again.
+/// Returns a document with three clips, in which each sample has its own number.
 static std::shared_ptr<QMSoundDocument> threeClips() {
     std::vector<int16_t> samples(30'000);
     std::iota(samples.begin(), samples.end(), int16_t(1));

@@ -18,7 +18,7 @@ static Samples floatsOf(const QMTrack &track) {
     return samples;
 }
 
-/// What the first track of a document is after a command.
+/// Returns the samples of a copy of a track after a command.
 static Samples after(const std::shared_ptr<QMTrack> &track, const QString &command) {
     const auto document = QMSoundDocument::documentFromTracks({track->duplicateTrack()});
     EXPECT_TRUE(perform(*document, command));
@@ -35,7 +35,7 @@ static Samples saved(const std::shared_ptr<QMTrack> &track) {
     return floatsOf(*QMWaveFormat().reader()->readSoundFromFile(path, metadata, *task).value()[0]);
 }
 
-/// From the first frame of the timeline on.
+/// Returns the sound of a track as it is played from the start of the timeline on.
 static Samples played(const std::shared_ptr<QMTrack> &track) {
     FakeDevices devices;
     const auto player = playerOf({track}, {0, track->offset() + track->sound()->length()});

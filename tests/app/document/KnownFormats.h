@@ -4,7 +4,7 @@
 #include "app/formats/QMWaveFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 
-/// What the editor can read and write for the time of a test.
+/// Registers a few formats for as long as the object lives.
 struct KnownFormats {
     explicit KnownFormats(const QMSoundFormatManager::Format &another = nullptr) {
         if (another)

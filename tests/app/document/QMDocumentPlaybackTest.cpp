@@ -22,18 +22,18 @@ struct DocumentPlayback : testing::Test {
             UserDefaults::standard().setValue(key, {});
     }
 
-    /// As the mouse does it.
+    /// Selects a range with the notifications that a drag with the mouse sends.
     void select(int64_t start, int64_t end) const {
         const auto sound = document->currentTrack()->sound();
         Notifications::post(QMSound::SelectingStarted, sound);
         sound->setSelection({start, end});
         Notifications::post(QMSound::SelectingStopped, sound);
     }
-    /// Plays on, for so many seconds in all.
+    /// Lets playback go on until it has lasted for so many seconds in all.
     void playTo(double seconds) {
         run(devices, *playback.player(), seconds - double(devices.played("speaker", 0).size()) / 48000);
     }
-    /// Whether each sample that was played, from the end of the fade on, comes right after the one before.
+    /// Returns whether playback left out or repeated nothing after it was faded in.
     bool playedWithoutAJump() {
         const std::vector<float> &played = devices.played("speaker", 0);
         for (size_t i = 1000; i < played.size(); i++)
@@ -51,7 +51,7 @@ TEST_F(DocumentPlayback, BeginsAtThePlayHeadWhichFollowsTheInsertionPoint) {
     const struct {
         const char *what;
         int64_t start, end;
-        int64_t head; ///< where the user puts it then; -1: he doesn't
+        int64_t head; ///< where the user puts the play head; -1: nowhere
         int64_t begins;
         const char *setting = nullptr;
         int value = 0;
@@ -89,7 +89,8 @@ TEST_F(DocumentPlayback, GoesOnWhateverTheUserSelectsMeanwhile) {
     playTo(1);
     select(200'000, 200'000);
     playTo(1.5);
-    select(10'000, 20'000); // which has been played
+    // This range has been played already.
+    select(10'000, 20'000);
     playTo(2);
     EXPECT_TRUE(playback.isPlaying());
     select(100'000, 192'000);
@@ -117,7 +118,8 @@ TEST_F(DocumentPlayback, RestsWhereItWasStoppedSoThatThisPlaceCanBeEdited) {
     EXPECT_EQ(other->sound()->selection(), QMSoundSelection(stopped, stopped));
 
     document->setCurrentTrack(document->tracks()[0]);
-    select(48'000, 48'000); // a click where the insertion point is already
+    // The play head also moves to a click where the insertion point is already.
+    select(48'000, 48'000);
     EXPECT_EQ(playback.position(), 48'000);
 }
 

@@ -37,7 +37,7 @@ struct Information : testing::Test {
         QMMetadataController::runMetadata(document);
         return dynamic_cast<QMMetadataController *>(dialogInFront());
     }
-    /// Types into the field of a tag, on whatever page that is.
+    /// Types a text into the field of a tag, which may lie on any page.
     static void enter(const QWidget *sheet, const QString &key, const QString &text) {
         for (auto *field : sheet->findChildren<QWidget *>()) {
             if (field->property("settingsKey") != key)
@@ -65,7 +65,7 @@ struct Information : testing::Test {
 };
 
 const QVariantMap tags = {{"QMTitle", "Evening"},    {"QMBeats", 120.5F},
-                          {"QMYear", 1999}, // files hold numbers, too
+                          {"QMYear", 1999}, // the tags of files may be numbers
                           {"QMComment", "One\nTwo"}, {"QMArtwork", QImage(3, 3, QImage::Format_RGB32)},
                           {"QMBitdepth", 16},        {"QMEncoder", "Other"}};
 
@@ -98,7 +98,8 @@ TEST_F(Information, ChangesWhatWasEnteredInOneStep) {
     enter(sheet, "QMBeats", "99,5");
     QVariantMap saved = tags;
     saved["QMFilesize"] = 1000;
-    document->setMetadata(saved); // a save ends meanwhile
+    // A save that ends while the sheet is open changes the metadata.
+    document->setMetadata(saved);
     pressOK();
     QVariantMap expected = saved;
     expected["QMTitle"] = "Morning";
@@ -112,7 +113,7 @@ TEST_F(Information, ChangesWhatWasEnteredInOneStep) {
     EXPECT_FALSE(document->undoManager()->canUndo());
 }
 
-/// A picture file goes into the sound's file as it is.
+/// A picture file is stored in the sound's file unchanged.
 TEST_F(Information, TakesArtworkThatIsDroppedPastedAndRemoved) {
     const QString path = folder.filePath("cover.jpg");
     QImage picture(40, 20, QImage::Format_RGB32);
@@ -151,7 +152,7 @@ TEST_F(Information, TakesArtworkThatIsDroppedPastedAndRemoved) {
     EXPECT_EQ(artwork().size(), QSize(10, 10));
 }
 
-/// Each tag of the sheet comes back from a file, whose sound stays the same.
+/// All tags of the sheet can be read from the saved file, and the samples stay the same.
 TEST_F(Information, SavesAllTagsAndLeavesTheSoundAlone) {
     const KnownFormats formats;
     for (const auto &format : formats.formats) {

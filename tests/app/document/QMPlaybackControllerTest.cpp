@@ -20,7 +20,7 @@ public:
     void stopPlay() override { stops.push_back(_transport.playerPos()); }
 
     int starts() const { return _starts; }
-    std::vector<int64_t> stops; ///< where the play head was
+    std::vector<int64_t> stops; ///< positions of the play head at each stop
 
 private:
     QMPlaybackController &_transport;
@@ -39,7 +39,7 @@ struct Transport : QMPlaybackController {
     }
 };
 
-/// The place in the ramp of the frame that comes so many after the first that can be heard.
+/// Returns the position in the ramp of a frame, counted from the first frame that isn't silent.
 double placeAfterSilence(const std::vector<float> &played, int64_t frames) {
     const auto first = std::ranges::find_if(played, [](float sample) { return sample != 0; });
     return double(first[frames]) * Length;

@@ -45,7 +45,7 @@ static std::vector<int64_t> offsetsOf(const QMSoundDocument &document) {
     return offsets;
 }
 
-/// As what the undo menu shows, one after the other, until all is undone.
+/// Undoes all steps and returns their names, as the menu shows them.
 static QStringList undoAll(QMSoundDocument &document) {
     QStringList names;
     while (document.undoManager()->canUndo()) {
@@ -158,7 +158,7 @@ TEST(QMSoundDocument, IsAsLongAsItsSound) {
     closeAll();
 }
 
-/// Where else could they stay?
+/// With only one track that has sound, markers follow its edits.
 TEST(QMSoundDocument, KeepsMarkersWithTheOnlyTrackThatHasSound) {
     platform::UserDefaults::standard().setValue("QMSmartEdit", false);
     const auto track = trackOf(1000);
@@ -222,7 +222,7 @@ TEST(QMSoundDocument, CountsADifferentTempoAsAChange) {
 
 namespace {
 
-/// Files whose reading the test holds up.
+/// A format whose reader waits until the test lets it go on.
 struct SlowFormat : QMSoundFormat {
     QString formatName() const override { return "Slow"; }
     QString localizedFormatName() const override { return "Slow"; }
@@ -272,7 +272,7 @@ TEST(QMSoundDocument, ReadsManyFilesAFewAtATimeWhileTheEditorGoesOn) {
             return std::static_pointer_cast<QMSoundDocument>(document)->isReady();
         });
     };
-    for (int count = 1; count < Files; count++) // each opens a window, which takes its time
+    for (int count = 1; count < Files; count++) // each file opens a window, which takes some time
         ASSERT_TRUE(comesTrue([&] { return ready() >= count; })) << count;
     EXPECT_EQ(SlowFormat::most, platform::physicalCores());
     EXPECT_EQ(Documents::shared().all().size(), Files - 1);

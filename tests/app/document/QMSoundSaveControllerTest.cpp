@@ -9,7 +9,7 @@
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
 
-/// The first in the menu is Velmora, the last WAV.
+/// Moves through the menu of formats with a key. Velmora is its first entry, and WAV its last.
 static void chooseFormat(QMSoundSaveController &panel, Qt::Key key) {
     QTest::keyClick(panel.findChild<QWidget *>("formatsButton"), key);
 }
@@ -34,7 +34,7 @@ TEST(QMSoundSaveController, GivesNamesTheExtensionOfTheFormat) {
     }
 }
 
-/// Such as "oga", which FLAC has only in a file that came with it.
+/// A format may keep extensions that it doesn't offer, as FLAC keeps "oga".
 TEST(QMSoundSaveController, KeepsAnExtensionThatTheFileHasAlready) {
     struct Both : QMWaveFormat {
         QString formatName() const override { return "Both"; }

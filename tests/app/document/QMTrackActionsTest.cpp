@@ -20,7 +20,7 @@ static std::shared_ptr<QMTrack> trackAt(int type, int channels) {
     return track;
 }
 
-/// What was heard at the back is still heard there.
+/// Tracks at the back stay at the back.
 TEST(TrackActions, ChangeChannelsAndKeepThePlace) {
     const QMBatchSound sound = {{trackAt(1, 2), trackAt(0, 2), trackAt(1, 1), trackAt(4, 1)}};
     const auto places = [&](const QMBatchAction &action, int channels) {

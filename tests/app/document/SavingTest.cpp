@@ -26,7 +26,7 @@ using SaveKind = Document::SaveKind;
 
 namespace {
 
-/// WAV files whose title can be changed alone: then it comes to the end of the file.
+/// WAV files whose title can be changed without writing the sound. It is written at the end of the file then.
 struct TitledFormat : QMWaveFormat {
     QString formatName() const override { return "Titled"; }
     QString localizedFormatName() const override { return "Titled"; }
@@ -58,7 +58,7 @@ struct TitledFormat : QMWaveFormat {
     static inline bool fails = false, refusesTags = false;
 };
 
-/// The samples of a document that was read from a file, as integers.
+/// Returns the samples of a document as integers.
 std::vector<int> soundOf(const QMSoundDocument &document) {
     const QMSoundData data = document.currentTrack()->sound()->data();
     std::vector<float> samples(size_t(data.length()));
@@ -82,7 +82,7 @@ protected:
         EXPECT_TRUE(comesTrue([&] { return document->isReady(); }));
         return document;
     }
-    /// A document that is saved in a new file.
+    /// Returns a document after it was saved in a new file.
     std::shared_ptr<QMSoundDocument> saved(const QString &name) {
         const auto document =
             QMSoundDocument::documentFromTracks({trackOf(dataOf<int16_t>({1, 2, 3, 4, 5, 6, 7, 8}))});
@@ -124,7 +124,7 @@ TEST_F(Saving, WritesTagsAloneOnlyWhereTheFileHoldsTheSameSound) {
     } cases[] = {
         {"a tag", [] {}, true},
         {"a cut", [&] { deleteFrames(*document, 1, 2); }, false},
-        {"its undo", [&] { undo(*document, 2); }, false}, // and that of its title
+        {"its undo", [&] { undo(*document, 2); }, false}, // also undoes the title
         {"a cut that is undone before the save",
          [&] {
              deleteFrames(*document, 1, 2);
@@ -145,7 +145,7 @@ TEST_F(Saving, WritesTagsAloneOnlyWhereTheFileHoldsTheSameSound) {
             << what;
     }
 
-    // What the file has besides stays with its sound.
+    // A document remembers that its file has more than stereo until a changed sound is saved.
     const auto hasMore = [&] { return document->metadata().contains(QMSoundFormat::MoreThanStereo); };
     QVariantMap metadata = document->metadata();
     metadata[QMSoundFormat::MoreThanStereo] = true;
@@ -232,7 +232,7 @@ TEST_F(Saving, KeepsWhatWasChosenUnlessItIsACopy) {
     EXPECT_EQ(document->bits(), 24) << "undoing a tag leaves it";
 }
 
-/// A format that mixes all tracks, with an encoding of its own.
+/// A format that mixes all tracks and has encoding settings of its own.
 struct MixingFormat : TitledFormat {
     QString formatName() const override { return "Mixing"; }
     QString defaultExtension() const override { return "mixing"; }
@@ -283,7 +283,8 @@ TEST_F(Saving, MissesThePictureOfAFilmOnlyOnce) {
     SoundContents contents = {{trackOf(dataOf<int16_t>({1}))}, {{"QMQuickTimeMovie", film}}, known.wave};
     contents.file = FileState::of(film);
     EXPECT_EQ(lossesOf(contents, {known.wave}, own).size(), 1);
-    contents.file = FileState::of(own); // since the sound was saved there
+    // The sound has been saved in a file of its own meanwhile.
+    contents.file = FileState::of(own);
     EXPECT_EQ(lossesOf(contents, {known.wave}, own), QStringList());
 }
 
@@ -317,7 +318,7 @@ TEST_F(Saving, TellsWhatIsTooLoud) {
     const struct {
         const char *what;
         QMSoundDocument::Tracks tracks;
-        const char *excess; ///< null: fits
+        const char *excess; ///< decibels above full scale; null: the mix isn't too loud
     } cases[] = {
         {"a mix", {steady(int16_t(25'000)), steady(int16_t(25'000))}, "3.7 dB"},
         {"a mix that is hardly too loud", {steady(int16_t(19'000)), steady(int16_t(19'000))}, "1.3 dB"},
@@ -402,7 +403,8 @@ TEST_F(Saving, AsksBeforeAFileLosesSomething) {
         EXPECT_EQ(*platform::readFile(document->path()) == before, answer == "Cancel");
         EXPECT_EQ(document->isEdited(), answer == "Cancel");
     }
-    setTitle(*document, "The same sound"); // of which nothing more is lost
+    // The user has agreed to the loss of the tracks already, so this save doesn't ask.
+    setTitle(*document, "The same sound");
     save(*document);
     EXPECT_FALSE(document->isEdited());
 }
@@ -457,7 +459,8 @@ TEST_F(Saving, KeepsTheOldFileWhereOnlyItsTagsCouldBeNew) {
     EXPECT_EQ(*platform::readFile(document->path()), before);
     EXPECT_TRUE(document->isEdited());
 
-    forgetParts(metadata); // so that all of it can be written anew
+    // Without a cue sheet, the whole file can be written anew without a loss.
+    forgetParts(metadata);
     document->setMetadata(metadata);
     setTitle(*document, "New");
     save(*document);

@@ -19,7 +19,7 @@ struct Selection : testing::Test {
 TEST_F(Selection, IsTheUsersWhateverEndsMeanwhile) {
     const struct {
         const char *command;
-        QMSoundSelection ofEdit, ofUser; ///< that is selected then
+        QMSoundSelection ofEdit, ofUser; ///< expected without and with a new selection during the edit
     } cases[] = {
         {"clear:", {100, 100}, {300, 400}},         {"deleteAll:", {100, 100}, {300, 400}},
         {"cut:", {100, 100}, {300, 400}},           {"crop:", {0, 200}, {200, 200}},

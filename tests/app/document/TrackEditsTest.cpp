@@ -17,7 +17,7 @@ std::shared_ptr<QMTrack> trackWith(const QMSoundQuality &quality, int type, int6
     return track;
 }
 
-/// What a batch does while the user works: nothing of it needs the main thread, which is busy here.
+/// Edits a file as a batch does. That needs nothing of the main thread, which is busy here.
 TEST(TrackEdits, ServeFilesThatNobodySees) {
     QStringList all;
     const auto describe = [&](const QMTracks &tracks) {

@@ -10,7 +10,7 @@ using Tracks = QMSoundDocument::Tracks;
 
 namespace {
 
-/// All that a file keeps of a document.
+/// Returns everything that a file would store of a document.
 QStringList contentOf(const QMSoundDocument &document) {
     QStringList lines;
     const auto add = [&](const auto &...values) {
@@ -38,7 +38,7 @@ QStringList contentOf(const QMSoundDocument &document) {
     return lines;
 }
 
-/// Does something to a document that a user could.
+/// Performs random commands and changes that a user could choose.
 class User {
 public:
     struct Selected {
@@ -78,7 +78,7 @@ public:
         return "change " + QString::number(choice - commands.size());
     }
 
-    /// When it last acted.
+    /// Returns the track and range that the last command worked on.
     const Selected &selected() const { return _selected; }
 
 private:
@@ -125,7 +125,7 @@ private:
 
 TEST(Undo, LeadsBackThroughAllThatAUserDid) {
     platform::UserDefaults::standard().setValue("QMUndoDepth", 100'000);
-    // They also lead back to what was selected.
+    // Undoing one of these commands also restores the selection.
     const QStringList edits = {"cut:", "paste:", "clear:", "silence:", "crop:", "deleteAll:"};
     const auto seeds = qEnvironmentVariable("SEEDS", "1 2").split(' ');
     for (const QString &seed : seeds) {
@@ -170,7 +170,7 @@ TEST(Undo, LeadsBackThroughAllThatAUserDid) {
         while (document->undoManager()->redo()) {}
         EXPECT_EQ(contentOf(*document), edited);
         closeAll();
-        while (QWidget *alert = dialogInFront()) // some mixes were too loud
+        while (QWidget *alert = dialogInFront()) // mixes that are too loud show alerts
             click(alert, "OK");
     }
 }

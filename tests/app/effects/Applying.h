@@ -7,7 +7,7 @@
 
 #include <gtest/gtest.h>
 
-/// All samples of a sound of floats, interleaved.
+/// Returns all samples of a track with sound in floats, interleaved.
 inline std::vector<float> floatsOf(const QMTrack &track) {
     const QMSoundData data = track.sound()->data();
     std::vector<float> samples(size_t(data.length() * data.quality().channels()));
@@ -15,7 +15,7 @@ inline std::vector<float> floatsOf(const QMTrack &track) {
     return samples;
 }
 
-/// Does it to what is selected, with these settings in place of the usual ones.
+/// Applies an action to a selection. The given settings replace its defaults.
 inline platform::Result<> apply(QMStandardBatchAction &action, QMTrack &track,
                                 const QMSoundSelection &selected, const QVariantMap &settings = {}) {
     QVariantMap all = action.settings().toMap();
@@ -25,7 +25,7 @@ inline platform::Result<> apply(QMStandardBatchAction &action, QMTrack &track,
     return action.applyTo(track, selected, *QMTaskController::taskWithName(""));
 }
 
-/// The samples that it makes of these.
+/// Returns the samples after the action.
 inline std::vector<float> changed(QMStandardBatchAction &&action, const QVariantMap &settings,
                                   const std::vector<float> &samples, int channels = 1, double rate = 44100,
                                   QMSoundSelection selected = {}) {

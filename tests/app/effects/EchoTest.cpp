@@ -13,7 +13,8 @@ static std::vector<float> noise(size_t frames) {
     return samples;
 }
 
-/// Each frame is heard again after the delay, as long as it lies in the range; others only fade away.
+/// Returns the expected result. From start to end, each frame is repeated after the delay. From there to
+/// stop, only earlier repetitions go on.
 static std::vector<float> echoed(std::vector<float> samples, size_t start, size_t end, size_t stop,
                                  size_t delay, float level) {
     std::vector<float> line(samples.size());
@@ -35,7 +36,7 @@ TEST(QMEchoAction, RepeatsWhatIsSelected) {
         {{{"delay", 1.0}}, 60'000, 60'000, 44},
         {{{"delay", 2000.0}}, 60'000, 60'000, 44'100},
         {{{"delay", 100.0}, {"further", true}, {"duration", 0.4}}, 60'000, 77'640, 4410},
-        // Where the clip ends, less follows, but all that is selected is repeated.
+        // Less sound follows at the end of the clip, but all of the selection is repeated.
         {{{"delay", 100.0}, {"further", true}, {"duration", 0.4}}, 95'000, 100'000, 4410},
     };
     for (const auto &[settings, end, stop, delay] : cases) {
@@ -45,7 +46,7 @@ TEST(QMEchoAction, RepeatsWhatIsSelected) {
     }
 }
 
-/// As in a preview in which the user moves both sliders.
+/// A preview passes on the settings while the user moves both sliders.
 TEST(QMEchoEffect, NeverClicksWhenItsSettingsChange) {
     const auto echo = [](double level, double delay) { return QMEcho({{"level", level}, {"delay", delay}}); };
     std::vector<float> tone(200'000);

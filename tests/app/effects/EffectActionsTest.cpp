@@ -35,7 +35,7 @@ protected:
     void SetUp() override { setSmartEdits(0); }
     void TearDown() override { closeAll(); }
 
-    /// Those of groups, too.
+    /// Returns all effects, with those in groups.
     static std::vector<std::shared_ptr<QMStandardBatchAction>> all() {
         std::vector<std::shared_ptr<QMStandardBatchAction>> all;
         const auto add = [&](const auto &self,
@@ -52,7 +52,7 @@ protected:
     }
 };
 
-/// Other ones than it comes with, of the same types.
+/// Returns settings that differ from the given ones, with the same types.
 QVariant otherSettings(const QVariant &settings) {
     QVariantMap map = settings.toMap();
     for (QVariant &value : map)
@@ -64,13 +64,13 @@ QVariant otherSettings(const QVariant &settings) {
 
 } // namespace
 
-/// Favourites are kept for years.
+/// Users keep favourites for years, so the way in which they are stored must not change.
 TEST_F(EffectActionsTest, AreRecordedAsEarlierEditionsDidIt) {
     const QVariantMap settings = argument("object", QVariantMap{{"level", 0.5F}});
     const struct {
         QString target, selector;
         QVariantMap argument;
-        QString command; ///< that needs no dialog
+        QString command; ///< the menu's command that records the same, if it needs no dialog
     } kinds[] = {
         {"class:QMAmplifyAction", "amplifyWithSettings:", settings, {}},
         {"class:QMEchoAction", "echoWithSettings:", settings, {}},
@@ -136,7 +136,7 @@ TEST_F(EffectActionsTest, DoTheSameWhenTheyComeFromABatchDocument) {
     }
 }
 
-/// Many do nothing until the user has chosen something.
+/// Many effects change nothing until the user chooses a setting.
 TEST_F(EffectActionsTest, LeaveAStepOnlyWhereTheyChangeSomething) {
     QMNormalizeAction normalize;
     const auto loud = trackOf(noise(60'000, 2, 3));
@@ -165,7 +165,7 @@ TEST_F(EffectActionsTest, HavePresetsWithAllTheirSettings) {
         EXPECT_EQ(dialog->defaultSettings(), action->settings());
         const QVariantList presets =
             platform::UserDefaults::standard().defaultValue(dialog->settingsName()).toList();
-        EXPECT_GT(presets.size(), 3);
+        EXPECT_GT(presets.size(), 3) << "add them to resources/LocalizedUserDefaults.plist";
         for (const QVariant &preset : presets)
             EXPECT_EQ(preset.toMap()["value"].toMap().keys(), action->settings().toMap().keys());
     }

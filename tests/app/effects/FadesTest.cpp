@@ -30,7 +30,7 @@ TEST(Fades, GoFrameByFrame) {
                 ElementsAre(0, 0.25, 0.5, 0.75, 1, 1, 1, 0.75, 0.5, 0.25));
 }
 
-/// Whatever the user's edits do at their ends otherwise.
+/// Smart edits, which fade over at their ends, have no influence on fades.
 TEST(Fades, ChangeNothingBesideTheirRange) {
     setSmartEdits(20);
     const auto track = trackOf(dataOf(std::vector<float>(10'000, 1)));
@@ -43,7 +43,7 @@ TEST(Fades, ChangeNothingBesideTheirRange) {
 
 namespace {
 
-/// Sound of which each frame has its number, with an undo manager.
+/// A sound with an undo manager, in which each sample has the number of its frame.
 struct Counting {
     explicit Counting(size_t frames) {
         std::vector<float> samples(frames);
@@ -70,9 +70,9 @@ TEST(Crossfades, PutOneStretchOverTheOther) {
         QMStandardBatchAction &action;
         QMSoundSelection selected;
         QVariantMap settings;
-        size_t out, in, place; ///< where what fades out and what fades in was, and where both are now
-        QMSoundSelection cut;  ///< what is missing now
-        QMSoundSelection now;  ///< what is selected then
+        size_t out, in, place; ///< where the parts that fade out and in began, and where they are now
+        QMSoundSelection cut;  ///< the range that the action removes
+        QMSoundSelection now;  ///< the selection after the action
     } cases[] = {
         {left, {600, 1000}, {}, 200, 600, 200, {600, 1000}, {200, 600}},
         {left, {400, 800}, {}, 0, 400, 0, {400, 800}, {0, 400}},
@@ -117,7 +117,7 @@ TEST(Crossfades, PutOneStretchOverTheOther) {
     }
 }
 
-/// Neither when it is played round nor where the sound before and behind it meets it.
+/// Neither the jump back to the start of the loop nor the edges of the crossfade make a click.
 TEST(Crossfades, MakeALoopThatNeverClicks) {
     setSmartEdits(20);
     setCurve(QMFadingsEffect::Linear);
@@ -136,7 +136,7 @@ TEST(Crossfades, MakeALoopThatNeverClicks) {
         ASSERT_NEAR(made[i], made[i - 1], 0.02) << i;
 }
 
-/// Most of all it is wanted where clips of two takes meet.
+/// Clips of two takes that touch are what crossfades are used for most.
 TEST(Crossfades, JoinTouchingClips) {
     setSmartEdits(0);
     setCurve(QMFadingsEffect::Linear);

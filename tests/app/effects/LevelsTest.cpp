@@ -32,10 +32,10 @@ TEST(QMAmplifyAction, ReachesItsLevelFrameByFrame) {
 }
 
 TEST(QMNormalizeAction, BringsPeaksToTheLevel) {
-    std::vector<float> samples(400'000); // so long that most of it needn't be read
+    std::vector<float> samples(400'000); // long enough that most of it needn't be read
     for (size_t i = 0; i < samples.size(); i++)
         samples[i] = i % 2 ? 0.125F : -0.25F;
-    samples[210'001] = -0.25001F; // less than a step of 16 bits
+    samples[210'001] = -0.25001F; // louder by less than a step of 16 bits
     samples[390'000] = 0.5F;
     const auto peaks = [&](const QVariantMap &settings, const QMSoundSelection &selected = {}) {
         const std::vector<float> louder = changed(QMNormalizeAction(), settings, samples, 2, 44100, selected);
@@ -52,7 +52,7 @@ TEST(QMNormalizeAction, BringsPeaksToTheLevel) {
     EXPECT_EQ(peaks({{"level", 1.0}, {"indep", true}}, {0, 190'000}).second, 1.0F);
 }
 
-/// A steady sound has the power that it has, whatever its rate, its length and the number of its channels.
+/// The measured power doesn't depend on the rate, length or number of channels of a steady sound.
 TEST(QMNormalizeAction, MeasuresPower) {
     for (const double rate : {8000.0, 44100.0, 96000.0, 192000.0}) {
         for (const double seconds : {0.01, 0.15, 0.25, 3.0}) {

@@ -26,7 +26,8 @@ static std::vector<float> changedTone(double semitones, double speed, int qualit
                    tone(frames));
 }
 
-/// How the phase of a tone moves in the middle of the sound tells how far it is from a frequency.
+/// Returns the frequency of a tone that is close to the expected one, by the change of its phase in the
+/// middle of the sound.
 static double frequencyNear(double expected, const std::vector<float> &samples) {
     const auto at = [&](size_t start) {
         constexpr size_t Block = 8192;
@@ -62,7 +63,7 @@ TEST(QMSoundTouchAction, ChangesPitchAndSpeedApartAndTogether) {
         }
 }
 
-/// The length counts for what is selected, not for what lies around it and is only faded over.
+/// The length is that of the selection alone, without the frames around it that smart edits fade over.
 TEST(QMSoundTouchAction, MovesWhatFollowsAndKeepsMarkersWithTheirSound) {
     for (const double smart : {0.0, 20.0})
         for (const double speed : {0.61, 0.8, 1.37, 2.0}) {
@@ -126,7 +127,7 @@ TEST(QMSoundTouchAction, IsRepeatedWithTheParametersOfTheEffect) {
     EXPECT_EQ(track->sound()->length(), 2000);
 }
 
-/// As in a preview in which the user moves everything there is.
+/// A preview passes on the settings while the user changes all of them.
 TEST(QMTimePitchEffect, NeverClicksWhenItsSettingsChange) {
     const auto at = [](double pitch, double speed, int quality) {
         return QMTimePitch({{"pitch", pitch}, {"speed", speed}, {"quality", quality}});

@@ -55,7 +55,7 @@ TEST(QMStereoAction, LetsABatchGoOnWithWhatHasOneChannel) {
 TEST(QMReverseAction, TurnsTheRangeRound) {
     setSmartEdits(0);
     for (const int channels : {1, 2}) {
-        std::vector<int16_t> samples(2'600'000); // so many that parts are turned side by side
+        std::vector<int16_t> samples(2'600'000); // enough for parts that are worked on at the same time
         for (size_t i = 0; i < samples.size(); i++)
             samples[i] = int16_t(i * 7);
         const auto track = trackOf(dataOf(samples, channels));

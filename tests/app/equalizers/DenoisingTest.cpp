@@ -21,7 +21,7 @@ static double levelOf(const std::vector<float> &samples) {
     return 10 * std::log10(power / double(samples.size()));
 }
 
-/// White noise with this RMS level.
+/// Returns white noise with an RMS level in decibels.
 static std::vector<float> hiss(double level, size_t samples = 200'000) {
     std::vector<float> hiss = noise(samples);
     const double gain = std::pow(10, (level - levelOf(hiss)) / 20);
@@ -91,7 +91,7 @@ TEST(QMNoiseLearner, LearnsTheSameFromAnyNumberOfChannelsAndAnyLength) {
 }
 
 TEST(QMNoiseProfile, SuitsOtherRates) {
-    // What a device hears at 96 kHz has the same strength at each frequency, and more of them.
+    // Noise of a device has the same strength at each frequency at 96 kHz, only over a wider range.
     const QMNoiseProfile profile = learned(hiss(-40), 1, 44100);
     const QMPowers here = profile.powersAt(44100), there = profile.powersAt(96000);
     const auto at = [](const QMPowers &powers, double frequency, double rate) {

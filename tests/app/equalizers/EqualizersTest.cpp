@@ -23,7 +23,7 @@ TEST(CEquPreset, GoesSoftlyFromBandToBand) {
     CEquPreset preset(*QMBands::withCount(10));
     preset.SetValue(3, 6);
     preset.SetValue(9, -3);
-    preset.SetValue(10, 100); // there is none
+    preset.SetValue(10, 100); // no such band
     const std::pair<double, double> levels[] = {{1, 0},   {160, 0},    {320, 6},     {320 * std::sqrt(2), 3},
                                                 {640, 0}, {10'240, 0}, {20'480, -3}, {90'000, -3}};
     for (const auto &[frequency, level] : levels)

@@ -20,11 +20,11 @@ void loadDenoising();
 
 namespace {
 
-/// A window with two seconds of noise.
+/// Tests with a document window that has two seconds of noise.
 class FilterCommandsTest : public testing::Test {
 protected:
     static void SetUpTestSuite() {
-        QMLearnedNoiseAction::learned.reset(); // as the editor starts
+        QMLearnedNoiseAction::learned.reset(); // as after the start of the editor
         loadWindow();
         loadEqualizers();
         loadDenoising();
@@ -71,7 +71,7 @@ protected:
 
 } // namespace
 
-/// Favourites are kept for years.
+/// Users keep favourites for years, so they must go on working.
 TEST_F(FilterCommandsTest, DoWhatRecordedArgumentsSay) {
     const QString equalizers = "object:QMEqualizerPlug", denoising = "object:QMDenoisingPlug";
     const QVariantMap three{{"bands", 3}, {"index", 0}, {"preamp", -20.0}};
@@ -125,7 +125,7 @@ TEST_F(FilterCommandsTest, FollowThePointsOfTheCurve) {
     };
     drag(1, 0, 12);
     drag(2, 0, -6);
-    drag(0, 10, 20); // there is none
+    drag(0, 10, 20); // there is no handle at 10 dB
     EXPECT_NEAR(dialog->settings()["band1"].toDouble(), 12, 0.5);
     EXPECT_NEAR(dialog->settings()["band2"].toDouble(), -6, 0.5);
     EXPECT_EQ(dialog->settings()["band0"], 0.0);

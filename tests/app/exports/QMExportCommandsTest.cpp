@@ -13,7 +13,7 @@
 
 void loadExports();
 
-/// WAV files that pass for songs.
+/// Writes WAV files under the name and extension of a format for songs.
 struct SongFormat : QMWaveFormat {
     QString formatName() const override { return "Song"; }
     QString defaultExtension() const override { return "m4a"; }
@@ -30,7 +30,7 @@ TEST(QMExportCommands, AddsSongsToTheLibraryBesideEachOther) {
 
     const auto document = QMSoundDocument::documentFromTracks({trackOf(steady(1, 1000))});
     document->setName("Song");
-    for (int song = 0; song < 2; song++) // side by side
+    for (int song = 0; song < 2; song++) // both exports run at the same time
         platform::perform({.command = "exportToLibrary:"}, document.get());
     EXPECT_TRUE(comesTrue([&] { return !document->isExporting(); }));
     EXPECT_EQ(music.entryList(QDir::Files | QDir::Hidden, QDir::Name),

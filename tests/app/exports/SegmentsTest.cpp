@@ -94,7 +94,7 @@ TEST_F(SegmentsTest, HaveExactlyTheirFrames) {
 
     EXPECT_EQ(markersOf(contentsOf({200, 400}, _document).metadata), Markers()) << "it begins the next one";
 
-    // A track that begins late and ends early: silence leads there.
+    // The track begins after the start of the segment and ends before its end: silence fills the rest.
     _document.tracks.front()->setOffset(300);
     const SoundContents around = contentsOf({100, 1400}, _document);
     std::vector<int16_t> expected(1300);
@@ -139,7 +139,7 @@ TEST_F(SegmentsTest, DoNotPassForTheWhole) {
 TEST_F(SegmentsTest, AreTheWholeWhenTheyArePutTogether) {
     const std::vector<Segment> segments = {{0, 300, "One"}, {300, 301, "Two"}, {301, 1000, "Two"}};
     const auto wave = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
-    _document.tracks.front()->setEffects({std::make_shared<LateUnit>(100, 1, true)}); // an echo
+    _document.tracks.front()->setEffects({std::make_shared<LateUnit>(100, 1, true)}); // adds an echo
     ASSERT_TRUE(wave->writer()->writeTracks(_document.tracks, path("whole.wav"), {}, *_task));
     write("Song/old.wav", 7);
     ASSERT_TRUE(writeSegments(_document, segments, path("Song"), {wave}, true, *_task));

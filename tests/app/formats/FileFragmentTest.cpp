@@ -57,7 +57,8 @@ TEST_F(FileFragmentTest, StaysAsItIsWhateverBecomesOfTheFile) {
         EXPECT_FALSE(known) << "nobody has looked at it yet";
         const std::vector<QMPeak> seen = waveform(data);
 
-        const QMSoundData again = dataOf(format, path); // nobody looks at this one before
+        // No view has asked for the waveform of this sound before the file is lost.
+        const QMSoundData again = dataOf(format, path);
         keep(data);
         keep(again);
         QFile file(path);

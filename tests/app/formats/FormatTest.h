@@ -39,7 +39,7 @@ inline QByteArray decoded(const QString &path) {
     return outputOf("ffmpeg", {"-v", "error", "-i", path, "-f", "f32le", "-"});
 }
 
-/// A sum of the sound as it lies in a file.
+/// Returns a checksum of the encoded sound in a file.
 inline QByteArray packetsOf(const QString &path) {
     return outputOf("ffmpeg", {"-v", "error", "-i", path, "-map", "0:a", "-c", "copy", "-f", "md5", "-"});
 }
@@ -66,7 +66,7 @@ inline QVariantMap tags() {
             {"QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(Markers))}};
 }
 
-/// Opens and saves files, and asks other programs about them.
+/// Opens and saves files of a format, and has other programs check them.
 template <class Format> class FormatTest : public testing::Test {
 protected:
     using Tracks = QMSoundFormat::Tracks;
@@ -76,7 +76,8 @@ protected:
         metadata.clear();
         return format.reader()->readSoundFromFile(path, metadata, *task);
     }
-    /// But not of one that came through a pipe, and so says that it is longer.
+    /// Expects a reader to miss parts of a file that was cut off, but not of one that came through a pipe,
+    /// whose header names a greater length.
     void tellsOfAFileWithoutItsEnd(const QString &type) {
         const QByteArray piped = outputOf("sox", {"-V1", "-n", "-b", "24", "-t", type, "-", "synth", "0.1"});
         outputOf("sox", {"-n", "-t", type, original, "synth", "0.1"});
@@ -93,15 +94,15 @@ protected:
     Result<> save(const Tracks &tracks, const QString &path, const QMSoundFormat &format) {
         return format.writer()->writeTracks(tracks, path, metadata, *task);
     }
-    /// Opens a file that some program made, and saves it again.
+    /// Opens a file that another program made, and saves it again.
     void openAndSave() {
         const Result<Tracks> tracks = open(original);
         ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
         const Result<> written = save(*tracks);
         ASSERT_TRUE(written) << written.error().text.toStdString();
     }
-    /// Opens and saves noise in samples of every kind. Sox knows files with integers by the first type,
-    /// others by the second. A function may look further each time.
+    /// Opens and saves noise in samples of every kind. Sox uses the first type for integers and the second
+    /// for other samples. A function may make further checks each time.
     void keepsEverySample(const QString &integers, const QString &others,
                           const std::function<void()> &lookFurther = {}) {
         const struct {
@@ -125,8 +126,8 @@ protected:
                 lookFurther();
         }
     }
-    /// Saves tags and markers with sounds of some lengths, and opens them again. A function may look further
-    /// each time.
+    /// Saves tags and markers with sounds of several lengths, and opens them again. A function may make
+    /// further checks each time.
     void keepsMarkersAndTags(const std::function<void()> &lookFurther = {}) {
         const QVariantMap written = tags();
         for (const int64_t frames : {0, 1, 1000}) {
@@ -140,7 +141,7 @@ protected:
             if (lookFurther)
                 lookFurther();
 
-            // What the file says of itself is enough to write its tags anew.
+            // The metadata of the file must be enough to write its tags again.
             const auto told = Format().metadataForFile(saved);
             ASSERT_TRUE(told);
             ASSERT_TRUE(Format().setMetadata(*told, saved, saved, *task));
@@ -152,7 +153,7 @@ protected:
             EXPECT_EQ(markers(), Markers);
         }
     }
-    /// Gives the original, which some program made, other tags and markers.
+    /// Changes the tags and markers of a file that another program made.
     void changesTagsAlone() {
         const QByteArray before = packetsOf(original);
         metadata = tags();
@@ -164,7 +165,7 @@ protected:
             EXPECT_EQ(metadata[key], tags()[key]) << key;
         EXPECT_EQ(markers(), Markers);
     }
-    /// Chapters, which other programs know in place of markers, are markers here and stay chapters there.
+    /// Other programs store chapters in place of markers. They must open as markers and be saved as chapters.
     void keepsChapters() {
         const auto chapters = [&](const QString &path) {
             return outputOf("ffprobe", {"-v", "error", "-show_chapters", "-of", "csv=p=0", path})

@@ -1,4 +1,4 @@
-/// What stays as it was when a file is opened, changed and saved, whatever its kind.
+/// What must stay as it was when a file of any kind is opened, changed and saved.
 
 #include "app/shell/Plugs.h"
 #include "framework/formats/QMSoundFormat.h"
@@ -14,7 +14,7 @@
 
 namespace {
 
-/// How ffmpeg makes such a file. A row is all that another kind needs.
+/// The options with which ffmpeg makes a kind of file. Another kind needs only another row.
 struct Kind {
     const char *extension;
     QStringList encoding;
@@ -58,7 +58,7 @@ protected:
                                encoding + QStringList{path});
     }
 
-    /// Does with a file what mutagen can.
+    /// Runs a statement of Python on the file, opened with mutagen, and saves it.
     void mend(const QString &change) const {
         outputOf("/usr/bin/python3", {"-c",
                                       "import mutagen, mutagen.id3, sys\nfile = mutagen.File(sys.argv[1])\n" +
@@ -71,7 +71,8 @@ protected:
         EXPECT_TRUE(comesTrue([&] { return document->isReady(); }));
         return document;
     }
-    static void save(QMSoundDocument &document) { // nothing is lost, so that nobody is asked
+    // Nothing is lost, so no question appears.
+    static void save(QMSoundDocument &document) {
         EXPECT_TRUE(perform(document, "saveDocument:"));
         EXPECT_TRUE(comesTrue([&] { return !document.isSaving(); }));
         EXPECT_FALSE(document.isEdited());
@@ -87,7 +88,8 @@ protected:
         perform(document, "clear:");
         save(document);
     }
-    /// What another program says of the file, in small letters, as it takes them for the same: "title=old".
+    /// Returns the entries that another program reads in the file, such as "title=old". They are in small
+    /// letters, since programs differ in that.
     std::vector<std::string> said(const QString &entries) const {
         std::vector<std::string> lines;
         const QByteArray text = outputOf("ffprobe", {"-v", "error", "-show_entries", entries, path});
@@ -96,7 +98,7 @@ protected:
                 lines.push_back(line.toStdString());
         return lines;
     }
-    /// Except for the encoder, which may be another one now.
+    /// Returns all tags but that of the encoder, which may have changed.
     std::vector<std::string> tags() const {
         std::vector<std::string> tags = said("format_tags:stream_tags");
         std::erase_if(tags, [](const std::string &tag) { return tag.starts_with("encoder="); });
@@ -238,7 +240,8 @@ TEST_F(KeptFile, NotesAndRegionsFollowTheirMarkers) {
     expect(1, 4000);
     const QByteArray now = *platform::readFile(path);
     EXPECT_LT(now.lastIndexOf("labl"), now.indexOf("mcol")) << "players stop at what they don't know";
-    cut(*document, 6000, 7000); // within the region
+    // The cut lies within the region.
+    cut(*document, 6000, 7000);
     expect(1, 3000);
 }
 
@@ -301,7 +304,7 @@ TEST_F(KeptFile, ARecordingGoesOnToSayWhenItBegan) {
     EXPECT_THAT(reference(), testing::ElementsAre("time_reference=1000000"));
 }
 
-/// Some programs show these rather than the title.
+/// Some programs show the titles in these chunks rather than the usual one.
 TEST_F(KeptFile, ChunksThatRepeatATitleFollowIt) {
     make({"-metadata", "title=Old & wet", "-metadata", "artist=Anna"});
     QByteArray file = *platform::readFile(path);
@@ -383,7 +386,8 @@ TEST_F(KeptFile, ReplayGainComesBackWithItsSound) {
         SCOPED_TRACE(extension);
         path = folder.filePath(QString("sound.") + extension);
         make(gain);
-        if (path.endsWith("m4a")) // where ffmpeg doesn't write it
+        // ffmpeg doesn't write this tag there.
+        if (path.endsWith("m4a"))
             mend("file['----:com.apple.iTunes:replaygain_track_gain'] = b'-3 dB'");
         const auto hasGain = [&] {
             return std::ranges::count(tags(), std::string("replaygain_track_gain=-3 db")) == 1;
@@ -406,7 +410,8 @@ TEST_F(KeptFile, TimedLyricsComeBackWithTheirSound) {
     const auto asks = [&] {
         return lossesOf(document->contents(), {document->format()}, path).join(' ').contains("line by line");
     };
-    const auto saveWhole = [&] { // whatever is lost
+    // Saves without asking about losses.
+    const auto saveWhole = [&] {
         document->saveWith(path, Document::SaveKind::SaveAs, {document->format()});
         EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
         return platform::readFile(path)->contains("SYLT");
@@ -425,7 +430,7 @@ TEST_F(KeptFile, TimedLyricsComeBackWithTheirSound) {
     }
 }
 
-/// From each kind of file into the next.
+/// Saves from one kind of file to the next.
 TEST_F(KeptFile, TextsOfOtherProgramsComeIntoOtherKindsOfFiles) {
     path = folder.filePath("sound.mp3");
     make({"-metadata", "catalognumber=7", "-metadata", "disc=1/2"});
@@ -453,7 +458,7 @@ file.save())",
         EXPECT_EQ(lossesOf(document->contents(), {format}, path), QStringList());
         document->saveWith(path, Document::SaveKind::SaveAs, {format});
         EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
-        if (extension == "wav") // where ffprobe looks for less
+        if (extension == "wav") // ffprobe doesn't show all tags there
             continue;
         EXPECT_THAT(tags(), testing::IsSupersetOf({"catalognumber=7", "disc=1/2"}));
         EXPECT_EQ(pictures(), 2);

@@ -1,4 +1,4 @@
-/// Kinds of files that few programs write any more: AU and Sound Designer II.
+/// AU and Sound Designer II, which few programs write any more.
 
 #include "app/formats/QMAUFormat.h"
 #include "app/formats/QMSoundDesignerFormat.h"
@@ -36,7 +36,7 @@ QByteArray chunk(const char *name, const QByteArray &content) {
     return name + bytesOf(quint32(content.size())) + content + QByteArray(content.size() % 2, '\0');
 }
 
-/// As a Mac keeps it: the data, and a map with a list of types, each with a list of its resources.
+/// Returns a resource fork: the data, and a map with a list of types, each with a list of its resources.
 QByteArray forkWith(const std::vector<Resource> &resources) {
     QByteArray data, types, lists;
     for (const Resource &resource : resources) {
@@ -52,7 +52,7 @@ QByteArray forkWith(const std::vector<Resource> &resources) {
     return head.leftJustified(Start, '\0') + data + map;
 }
 
-/// In a file beside another one, as unpacked archives have it.
+/// Returns the content of the file beside another one in which unpacked archives keep its fork.
 QByteArray wrapped(const QByteArray &fork) {
     return bytesOf(quint32(0x00051607), quint32(0x00020000)) + QByteArray(16, 0) +
            bytesOf(quint16(1), quint32(2), quint32(38), quint32(fork.size())) + fork;

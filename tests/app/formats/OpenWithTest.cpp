@@ -15,7 +15,7 @@ static QStringList typesInDesktopEntry() {
     return {};
 }
 
-/// File managers look there for programs that open a file.
+/// File managers read this desktop entry to find programs for a file.
 TEST(OpenWith, OffersTheEditorForEachKindOfFileThatItOpens) {
     if (QMSoundFormatManager::sharedInstance().allFormats().empty())
         loadPlugs();

@@ -22,7 +22,7 @@ TEST_F(QMAIFFFormatTest, KeepsEverySampleAlsoByWayOfWav) {
     keepsEverySample("aiff", "aifc", [&] {
         const QStringList alike = {"-e", "signed", "-b", "32"};
         const auto tracks = open(original);
-        metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // or it would be linear there
+        metadata["QMWaveCodecID"] = metadata["QMCodecID"]; // otherwise the WAV file has linear samples
         ASSERT_TRUE(save(*tracks, wave, QMWaveFormat()));
         EXPECT_TRUE(samplesOf(wave, alike) == samplesOf(original, alike));
         ASSERT_TRUE(save(*open(wave, QMWaveFormat()), back, QMAIFFFormat()));
@@ -31,7 +31,7 @@ TEST_F(QMAIFFFormatTest, KeepsEverySampleAlsoByWayOfWav) {
 }
 
 TEST_F(QMAIFFFormatTest, ReadsWhatOtherProgramsWrite) {
-    const QString longerThanABlock = "13"; // where packets go on from the one before
+    const QString longerThanABlock = "13"; // so long that packets continue from the block before
     for (const QString codec : {"pcm_s16be", "pcm_s16le", "pcm_s24be", "pcm_s32be", "pcm_f32be", "pcm_f64be",
                                 "pcm_alaw", "pcm_mulaw", "adpcm_ima_qt"}) {
         SCOPED_TRACE(codec.toStdString());
@@ -141,7 +141,7 @@ TEST_F(QMAIFFFormatTest, MovesMarkersWithTheRate) {
     EXPECT_EQ(markers()[0].position, 1000);
 }
 
-/// Leaves a hole in the file, which takes no room on the disk.
+/// Writes silence as a hole in the file, which takes no room on the disk.
 class LongAiffWriter : public QMAIFFWriter {
 public:
     void writeSilence(int64_t bytes) { file().SetMarker(bytes, CStream::Relative); }
@@ -190,7 +190,7 @@ TEST_F(QMAIFFFormatTest, OpensARecordingThatWasInterrupted) {
     ASSERT_TRUE(tracks);
     EXPECT_GE(tracks->front()->sound()->length(), 3 * 48000);
 
-    // with 0 in place of sizes; a new title must not cost the sound
+    // The sizes are 0, as after an interrupted recording. A new title must not cost the sound.
     outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=1:r=48000", original});
     QByteArray file = *platform::readFile(original);
     for (const char *id : {"FORM", "SSND"})

@@ -29,7 +29,7 @@ using Tracks = QMSoundFormat::Tracks;
 
 namespace {
 
-/// Counts up, in steps of 16 bits.
+/// Returns a sound whose samples count up, in steps of 16 bits.
 std::shared_ptr<QMSound> ramp(int64_t frames, int channels = 1) {
     std::vector<float> samples;
     for (int64_t i = 0; i < frames * channels; i++)
@@ -50,7 +50,7 @@ std::vector<QMVolumeList::Points> pointsOf(const QMTrack &track) {
     return points;
 }
 
-/// Python that makes archives and chunks as other programs do.
+/// Python functions that make archives and chunks as other programs do.
 const QString ArchiveMaker = R"(
 import plistlib, struct, sys
 from plistlib import UID
@@ -64,7 +64,7 @@ def chunk(name, data):
 
 class QMVelmoraFormatTest : public testing::Test {
 protected:
-    /// Without the frames that crossfades need.
+    /// Files hold no frames for crossfades without smart edits.
     QMVelmoraFormatTest() { platform::UserDefaults::standard().setValue("QMSmartEdit", false); }
 
     Result<> save(const Tracks &tracks, const QVariantMap &metadata = {}) {
@@ -75,10 +75,10 @@ protected:
     QTemporaryDir folder;
     const QString path = folder.filePath("Lied.velm");
     std::shared_ptr<QMTaskController> task = QMTaskController::taskWithName("Files");
-    QVariantMap read; ///< metadata
+    QVariantMap read; ///< the metadata of the opened file
 };
 
-/// Two tracks, one with three clips, and everything that a document knows.
+/// Two tracks, one of them with three clips, and all that a document can store besides.
 struct Document {
     Document() {
         const auto clips = QMTrack::trackForSound(ramp(10'000, 2));
@@ -104,7 +104,7 @@ struct Document {
                     {"QMArtist", "Μίκης"},
                     {"QMTrack", 7},
                     {"QMArtwork", artwork},
-                    {"QMBitdepth", 16}}; // which do for the first track only
+                    {"QMBitdepth", 16}}; // enough for the first track, not for the floats of the second
         markers = {{"Ώρα 🎬", 123, 2}, {"サビ", qint64(1) << 40, 5}};
         metadata["QMMarkerList"] = platform::archivedValue(std::make_shared<QMMarkerList>(markers));
     }
@@ -185,7 +185,8 @@ assert struct.unpack('>q', late['offs']) == (-12345,) and struct.unpack('>fhh', 
 }
 
 TEST_F(QMVelmoraFormatTest, OpensWhatOlderEditionsWrote) {
-    // Big-endian samples of 24 bits, volumes instead of envelopes, a gap left out, an open end.
+    // The file has big-endian samples of 24 bits, volumes in place of envelopes, a gap whose frames are left
+    // out, and an open end.
     outputOf("python3", {"-c", ArchiveMaker + R"(
 volumes = archive({'$class': UID(2), 'QMVolumeArray': UID(3)}, named('QMVolumeList'),
                   {'$class': UID(4), 'NS.objects': [UID(5)]}, named('NSArray'),
@@ -230,7 +231,8 @@ open(sys.argv[1], 'wb').write(chunk(b'velm', chunk(b'trck', track) + chunk(b'tun
     }
 }
 
-/// Else the picture of any film of the user's would go into the next one.
+/// A file of a stranger could name any film of the user, whose picture would then get into the next film that
+/// is saved.
 TEST_F(QMVelmoraFormatTest, NamesNoFilm) {
     outputOf("python3", {"-c", ArchiveMaker + R"(
 facts = archive({'$class': UID(2), 'NS.keys': [UID(3), UID(4)], 'NS.objects': [UID(5), UID(6)]},
@@ -255,7 +257,7 @@ TEST_F(QMVelmoraFormatTest, NeedsNoRoomForSilence) {
     EXPECT_EQ(samplesOf(*opened[0]), samplesOf(*QMTrack::trackForSound(QMSound::soundWithData(data))));
 }
 
-/// The rack of a track: what can be told of its units.
+/// Returns the name, maker, settings and bypass of each effect of a track.
 static std::vector<std::tuple<QString, QString, QVariantMap, bool>> rackOf(const QMTrack &track) {
     std::vector<std::tuple<QString, QString, QVariantMap, bool>> rack;
     for (const auto &unit : track.effects())
@@ -356,7 +358,8 @@ TEST_F(QMVelmoraFormatTest, BelievesNoGapOrOffsetThatCannotBe) {
         ASSERT_TRUE(save({track}, {{"QMVelmoraProSettings", QVariantMap{{"compatible", true}}}}));
         QByteArray content = platform::readFile(path).value();
         for (const bool leftOut : {false, true}) {
-            if (leftOut) // as if their frames were not among the samples
+            // Marks the gap as one whose frames aren't among the samples.
+            if (leftOut)
                 content.replace("endn" + QByteArray("\0\0\0\0\0\0\0\4\0\0\0\1", 12),
                                 "gapc" + QByteArray("\0\0\0\0\0\0\0\4\0\1\0\0", 12));
             ASSERT_TRUE(platform::writeFile(path, content));
@@ -375,7 +378,7 @@ TEST_F(QMVelmoraFormatTest, BelievesNoGapOrOffsetThatCannotBe) {
 }
 
 TEST_F(QMVelmoraFormatTest, ShowsTheDocumentAsItWasWhenTheSaveBegan) {
-    /// Cuts the track whenever there is progress.
+    /// Cuts the track each time that the writer tells of its progress.
     struct Editing : QMTaskController {
         bool progressTask(double) override {
             track->sound()->replace({0, 1000}, QMSoundData(track->sound()->quality()));

@@ -47,7 +47,7 @@ TEST_F(QMWaveFormatTest, ReadsWhatOtherProgramsWrite) {
         }
     }
 
-    // as it comes through a pipe, where the length is not known beforehand
+    // The file came through a pipe, so that its length wasn't known when the header was written.
     const QByteArray streamed =
         outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=1", "-f", "wav", "-"});
     ASSERT_TRUE(platform::writeFile(original, streamed));
@@ -81,7 +81,7 @@ TEST_F(QMWaveFormatTest, PutsTracksWhereTheyAreHeard) {
         Tracks tracks;
         const char *channels;
     } cases[] = {
-        {{right, left}, "2,unknown"}, // two channels are left and right anyway
+        {{right, left}, "2,unknown"}, // two channels need no layout
         {{left, right, late}, "3,3.0"},
         {{track(0, 2, 0), track(1, 2, 0)}, "4,quad"},
         {{track(2, 1, 0), track(2, 1, 0), track(2, 1, 0)}, "3,unknown"},
@@ -112,7 +112,7 @@ TEST_F(QMWaveFormatTest, KeepsChapters) { keepsChapters(); }
 
 TEST_F(QMWaveFormatTest, ChangesTagsWithoutTouchingTheRest) {
     const QStringList kinds[] = {
-        {"pcm_s32le", "-write_bext", "1"}, // which floats can't hold
+        {"pcm_s32le", "-write_bext", "1"}, // samples that floats can't hold
         {"adpcm_ima_wav"},
         {"pcm_s24le", "-ac", "3", "-rf64", "always"},
     };
@@ -124,11 +124,11 @@ TEST_F(QMWaveFormatTest, ChangesTagsWithoutTouchingTheRest) {
         changesTagsAlone();
         EXPECT_EQ(platform::readFile(original)->contains("bext"), kind.contains("-write_bext"));
     }
-    // where markers are counted by another rate than that of the file
+    // Refuses markers that are counted at another rate than that of the file.
     EXPECT_FALSE(QMWaveFormat().setMetadata({{"QMResample", true}}, original, original, *task));
 }
 
-/// Leaves a hole in the file, which takes no room on the disk.
+/// Writes silence as a hole in the file, which takes no room on the disk.
 class LongWriter : public QMWaveWriter {
 public:
     void writeSilence(int64_t bytes) { file().SetMarker(bytes, CStream::Relative); }
@@ -157,7 +157,8 @@ TEST_F(QMWaveFormatTest, WritesFilesThatAreLongerThanWavCanBe) {
     EXPECT_THAT(probed.toStdString(), HasSubstr("duration_ts=700000000"));
     EXPECT_THAT(probed.toStdString(), HasSubstr("title=Τίτλος"));
 
-    task->cancel(); // the samples would take their time
+    // Reading the samples would take long, and only the metadata is of interest.
+    task->cancel();
     const Result<Tracks> tracks = open(saved);
     ASSERT_FALSE(tracks);
     EXPECT_TRUE(tracks.error().isCancelled());
@@ -174,7 +175,8 @@ TEST_F(QMWaveFormatTest, OpensAllOfAFileWhoseSizeCountsFromZeroAgain) {
         ASSERT_TRUE(platform::writeFile(original, small.first(start)));
         QFile file(original);
         ASSERT_TRUE(file.open(QFile::ReadWrite));
-        ASSERT_TRUE(file.resize(start + Turn + Frames * FrameBytes)); // a hole, which takes no room
+        // Makes a hole, which takes no room on the disk.
+        ASSERT_TRUE(file.resize(start + Turn + Frames * FrameBytes));
         file.seek(file.size());
         file.write(behind);
         file.close();
@@ -196,7 +198,7 @@ TEST_F(QMWaveFormatTest, OpensARecordingThatWasInterrupted) {
     ASSERT_TRUE(tracks);
     EXPECT_GE(tracks->front()->sound()->length(), 3 * 48000);
 
-    // where the long sizes were to be written
+    // The place for the long sizes is still empty.
     outputOf("ffmpeg",
              {"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=1:r=48000", "-rf64", "always", original});
     QByteArray file = *platform::readFile(original);

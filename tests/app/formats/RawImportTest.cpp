@@ -26,7 +26,7 @@ static QMSoundData imported(const QString &path) {
     return QMSound::soundFromSource(reader, QMSoundQuality((*reader).format())).value()->data();
 }
 
-/// sox writes the same sound in each form.
+/// Reads the same sound, written by sox in each format.
 TEST(RawImport, ReadsEveryFormatThatTheMenuOffers) {
     const QTemporaryDir folder;
     const struct {

@@ -27,7 +27,7 @@ static std::vector<float> generated(const std::shared_ptr<QMSoundGenerator> &gen
     return floatsOf(*track);
 }
 
-/// Mean power between two frequencies.
+/// Returns the mean power between two frequencies.
 static double power(const std::vector<float> &samples, double from, double to) {
     QMFFT transform(14);
     const auto size = size_t(transform.size());
@@ -45,11 +45,11 @@ static double power(const std::vector<float> &samples, double from, double to) {
     return sum / (to - from);
 }
 
-/// Also where parts meet that were made side by side.
+/// The colour must also be right across the borders of parts that were made at the same time.
 TEST(NoiseGenerators, FallByTheirColour) {
     constexpr int64_t Frames = 60 * 44100;
     const auto fall = [](const std::vector<float> &noise) {
-        return 10 * std::log10(power(noise, 100, 200) / power(noise, 3200, 6400)) / 5; // dB an octave
+        return 10 * std::log10(power(noise, 100, 200) / power(noise, 3200, 6400)) / 5; // decibels per octave
     };
     EXPECT_NEAR(fall(generated(std::make_shared<QMWhiteGenerator>(Frames, 0.1))), 0, 0.15);
     EXPECT_NEAR(fall(generated(std::make_shared<QMPinkGenerator>(Frames, 0.1))), 3, 0.15);
@@ -113,12 +113,13 @@ TEST(Tones, GoBetweenTwoSounds) {
     }
 }
 
-/// As in a preview, while the user moves a slider.
+/// A preview passes on the settings while the user moves a slider.
 TEST(Tones, ChangeWithoutAClick) {
     QVariantMap settings = {{"type", 0}, {"frequency", 200.0}, {"amplitude", 50.0}};
     QMWaveGenerator tone(QMWave({{"type", QMWave::Square}, {"amplitude", 100.0}}), 100'000);
     tone.setNumChans(1);
-    tone.setSettings(QMWave(settings)); // before it is heard for the first time
+    // These settings arrive before the first frame is heard.
+    tone.setSettings(QMWave(settings));
     tone.start();
     std::vector<float> samples(100'000);
     for (int64_t done = 0; done < 100'000; done += 1000) {
@@ -143,7 +144,7 @@ protected:
     void SetUp() override { setSmartEdits(10); }
     void TearDown() override { closeAll(); }
 
-    /// As the dialog of the command leads to it.
+    /// Performs the action that the command's dialog would record, and waits for its work.
     void repeat(const QString &selector, const QVariantList &arguments) {
         QMActionController::sharedInstance().perform({"", "object:QMGeneratorPlug", selector, arguments});
         do
@@ -158,7 +159,7 @@ protected:
 
 } // namespace
 
-/// Whatever edits fade over.
+/// The settings for smart edits don't change the length.
 TEST_F(GeneratorCommandsTest, MakeAsMuchAsWasAskedFor) {
     document->showWindow();
     activate(*document->window());

@@ -10,7 +10,7 @@
 void loadMarkers();
 void loadWindow();
 
-/// A window with a sound of ten seconds and three markers.
+/// Tests with a document window that has ten seconds of sound and three markers.
 struct MarkerWindow : testing::Test {
     static constexpr int64_t length = 441'000;
 

@@ -65,7 +65,8 @@ TEST_F(MarkerCommands, DontMakeThousandsOfMarkersByAccident) {
     const auto track = QMTrack::trackForSound(QMSound::soundWithSilenceOfQuality({44100, 2, 1}, 300'000'000));
     document->addTrack(track);
     perform("generateMarkers:", {{"equallySpaced", true}, {"intervalMarkers", 199}});
-    click(dialogInFront(), "OK"); // to the message
+    // Closes the message. The dialog stays open behind it.
+    click(dialogInFront(), "OK");
     auto *dialog = dynamic_cast<QMSettingsDialog *>(dialogInFront());
     ASSERT_TRUE(dialog) << "It stays open";
     dialog->cancel();
@@ -91,7 +92,7 @@ TEST_F(MarkerCommands, GenerateMarkersInSilences) {
     document->addTrack(track);
     document->markers()->replaceMarkersWith({});
     track->setOffset(1000);
-    perform("generateMarkers:", {{"markerName", "Gap"}}); // -20 dB, for a second
+    perform("generateMarkers:", {{"markerName", "Gap"}}); // by default, below -20 dB for a second
     EXPECT_THAT(markers(), ElementsAre(QMMarker{"Gap", 131'000, 0}, QMMarker{"Gap", 417'000, 0}));
     undo();
     select(200'000, 400'000);
@@ -116,10 +117,10 @@ TEST_F(MarkerCommands, ModifyTheMarkersInWhatIsSelected) {
                             {{"Verse", 100'001, 5}, {"Chorus", 200'002, 5}, before[2]}},
                            {with(grid, {{"markerFrequency", 2.0}, {"markerFrequencyType", 1}}),
                             {{"Verse", 88'200, 1}, {"Chorus", 176'400, 2}, before[2]}},
-                           // a beat of 120.3 a minute: its lines lie between the frames
+                           // 120.3 beats a minute: the lines of the grid lie between the frames
                            {with(grid, {{"markerFrequency", 120.3 / 60}, {"markerFrequencyType", 2}}),
                             {{"Verse", 109'975, 1}, {"Chorus", 197'955, 2}, before[2]}},
-                           // beyond the end of the sound there is no line
+                           // there is no line of the grid beyond the end of the sound
                            {with(grid, {{"markerFrequency", 300'000.0}, {"markerFrequencyType", 0}}),
                             {{"Verse", 0, 1}, before[2], {"Chorus", 300'000, 2}}}}) {
         select(0, 200'002);
@@ -156,7 +157,8 @@ TEST_F(MarkerCommands, ClearMarkersBothEndsIncluded) {
     EXPECT_EQ(markers().size(), 3);
 }
 
-/// Another program splits a sound at the markers, and its cue sheet is read here.
+/// Another program splits a sound at the exported markers, and the editor reads the cue sheet of that
+/// program.
 TEST_F(MarkerCommands, ExchangeMarkersWithOtherPrograms) {
     const QTemporaryDir folder;
     document->markers()->replaceMarkersWith({{"Intro", 0}, {"Verse", 588 * 250, 1}, {"End", 588 * 500, 2}});

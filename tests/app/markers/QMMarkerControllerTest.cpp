@@ -95,7 +95,7 @@ TEST_F(MarkerPalette, IsEmptyWithoutASound) {
     EXPECT_EQ(table->model()->rowCount(), 0);
 }
 
-/// What is chosen stays chosen, and a view that is told no more than what changed is quick.
+/// A change of the list keeps the selected row, and updates only the rows that changed, which keeps it quick.
 TEST_F(MarkerPalette, FollowsTheListRowByRow) {
     Markers many;
     for (int i = 0; i < 5000; ++i)

@@ -34,7 +34,8 @@ struct MarkerPopover : MarkerWindow {
     static void enterName(const QString &name) { enter<QPlainTextEdit>(name); }
 };
 
-/// A field shows less than a marker may hold: its position to the millisecond, plain blanks for others.
+/// The fields show less than a marker may hold: positions only to the millisecond, and other white space as
+/// blanks.
 TEST_F(MarkerPopover, ChangesNothingWhenNothingWasEntered) {
     const Markers odd = {{QString("Hard") + QChar(QChar::Nbsp) + "blank\nand line", 12'345, 33}};
     document->markers()->replaceMarkersWith(odd);
@@ -97,7 +98,8 @@ TEST_F(MarkerPopover, StepsToTheNextMarkerAndKeepsItsPlaceOnTheScreen) {
     EXPECT_EQ(field<QPlainTextEdit>()->toPlainText(), "Chorus");
     EXPECT_NEAR(popover->x(), place.x(), 2);
     enterName("Never");
-    press(Qt::Key_Escape); // the marker was new when the popover opened, but this is another one
+    // The popover opened for a new marker, but it shows an older one now, which Escape must not remove.
+    press(Qt::Key_Escape);
     EXPECT_THAT(markers(), ElementsAreArray(Markers{{"First", 100'001, 1}, before[1], before[2]}));
 }
 

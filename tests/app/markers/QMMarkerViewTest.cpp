@@ -22,7 +22,7 @@ struct QMMarkerViewTest : testing::Test {
         strip.show();
     }
 
-    /// Holds the flag at the first place, and lets it go at the second.
+    /// Drags the flag at the first place to the second.
     void drag(const QPoint &from, const QPoint &to) {
         QTest::mousePress(&strip, Qt::LeftButton, {}, from);
         QTest::mouseMove(&strip, (from + to) / 2);
@@ -103,7 +103,8 @@ TEST_F(QMMarkerViewTest, StaysQuickWithManyMarkers) {
     strip.setZoomLevel(1000, 0);
     const std::clock_t start = std::clock();
     strip.grab();
-    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 0.5); // a flag for each takes several seconds
+    // Drawing a flag for each marker would take several seconds.
+    EXPECT_LT(double(std::clock() - start) / CLOCKS_PER_SEC, 0.5);
 }
 
 } // namespace

@@ -39,7 +39,7 @@ protected:
             window->close();
     }
 
-    /// Opens them as the menu does.
+    /// Opens the preferences with the menu's command, on a pane if one is given.
     void open(const QString &pane = {}) {
         EXPECT_EQ(platform::perform({.command = "showWindow:"}), platform::CommandState::Enabled);
         for (QWidget *other : QApplication::topLevelWidgets())
@@ -86,7 +86,7 @@ TEST_F(PreferenceWindow, CloseWithTheKeysOfTheMenu) {
     EXPECT_TRUE(comesTrue([&] { return !window; }));
 }
 
-/// There is no OK: what was typed counts, however the field is left.
+/// The window has no OK button, so a typed value counts as soon as the user leaves the field in any way.
 TEST_F(PreferenceWindow, TakeWhatIsBeingTyped) {
     open("General");
     auto *rate = find<QComboBox>("QMDefaultRate");
@@ -101,7 +101,7 @@ TEST_F(PreferenceWindow, TakeWhatIsBeingTyped) {
     EXPECT_EQ(stored("QMUndoDepth"), 7);
 }
 
-/// A format that makes no sense is shown as such and changes nothing.
+/// The example says that a format is invalid, and no setting changes.
 TEST_F(PreferenceWindow, ChangeHowTimesAreShown) {
     open("Units");
     const auto example = [&] { return find<QLabel>("example")->text(); };
@@ -119,7 +119,8 @@ TEST_F(PreferenceWindow, ChangeHowTimesAreShown) {
 
     EXPECT_EQ(find<QPushButton>("presets")->text(), "Not a Preset");
     choosePreset("Minutes and Seconds");
-    click(dialogInFront(), "No"); // the preset stays as it was
+    // The dialog asks whether to save the changes to the preset.
+    click(dialogInFront(), "No");
     EXPECT_EQ(example(), "02'03''456");
     type(find<QLineEdit>("format"), "none", Qt::Key_Tab);
     choosePreset("Minutes and Seconds");
@@ -146,7 +147,7 @@ TEST_F(PreferenceWindow, ChooseDevices) {
     EXPECT_EQ(defaultDevice(QMChannelMap::Input).text("device"), "Headset");
 }
 
-/// With "Dark" chosen, buttons show and change the colours of dark desktops.
+/// With "Dark" chosen, the buttons show and change the colours for dark desktops.
 TEST_F(PreferenceWindow, ChangeColorsOfBothAppearances) {
     QCoreApplication::setAttribute(Qt::AA_DontUseNativeDialogs);
     open("Colors");
@@ -167,7 +168,7 @@ TEST_F(PreferenceWindow, ChangeColorsOfBothAppearances) {
     EXPECT_EQ(colorFromMap(stored("QMBackgroundColor-Dark")), QColor(Qt::black));
 }
 
-/// A volume that isn't there now stays chosen: the disk may be plugged in again.
+/// A volume that is missing now stays chosen, since its disk may be plugged in again.
 TEST_F(PreferenceWindow, ChooseTheVolumeOfTemporaryFiles) {
     open("Temp Files");
     auto *volumes = find<QTreeWidget>("volumes");

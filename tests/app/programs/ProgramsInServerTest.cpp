@@ -14,10 +14,10 @@ using namespace testing;
 
 namespace {
 
-/// What `level` of a source is for a steady sound.
+/// Returns the `level` that a source reports for a steady sound.
 float levelOf(float sample) { return 25 * std::sqrt(sample); }
 
-/// With a private sound server that runs in real time, and reads the settings of this user.
+/// Runs a private sound server in real time, which reads the settings of this test's user.
 class ProgramsInServer : public Test {
 protected:
     ProgramsInServer() :
@@ -68,7 +68,8 @@ TEST_F(ProgramsInServer, AreHeardAloneWheneverTheyPlay) {
     }
     RecordedProgram{"two", "The two"}.choose();
     EXPECT_TRUE(hears(*source, 0.25));
-    const int64_t end = source->frameAt(Devices::shared().now()).value_or(0); // however busy the server is
+    // Compares with the time of the source, since the server may be busy.
+    const int64_t end = source->frameAt(Devices::shared().now()).value_or(0);
     puller.finish();
     const std::vector<float> &recorded = puller.channels[0];
     const auto last = std::find(recorded.rbegin(), recorded.rend(), 0.125f).base();
@@ -95,7 +96,7 @@ TEST_F(ProgramsInServer, PlayOnTheVirtualOutput) {
     EXPECT_TRUE(hears(*source, 0.375)) << "it is heard once";
     program.reset();
 
-    // From the next start on, the server makes it itself, and the process that did it until then is gone.
+    // From its next start on, the server makes the output itself, and the process that made it before ends.
     const auto processes = [&] {
         return server
             .run(R"sh(

@@ -5,7 +5,7 @@
 
 namespace {
 
-/// The length in one byte, and the text with zeros behind it.
+/// Returns a block with a text: its length in one byte, and the text with zeros behind it.
 QByteArray block(const QByteArray &text) {
     const qsizetype units = (text.size() + 15) / 16;
     return char(units) + text.leftJustified(units * 16, '\0');
@@ -20,7 +20,7 @@ const QByteArray Stream = "0123456789" + block("") + "abcdefghij" +
 
 struct Parted {
     QByteArray sound;
-    QStringList titles; ///< with what was there before
+    QStringList titles; ///< each title with the number of bytes of sound before it
 };
 
 Parted parted(IcyStream stream, const QByteArray &bytes, qsizetype piece) {

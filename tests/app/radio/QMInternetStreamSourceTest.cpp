@@ -24,9 +24,10 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr int Interval = 1000; ///< bytes between titles
+constexpr int Interval = 1000; ///< bytes of sound between two places for titles
 
-/// Titles after each second, at 128 kbit/s, where something else is said each time.
+/// Returns a stream of 128 kbit/s with a new title after each second. The places for titles in between are
+/// empty.
 QByteArray withTitles(const QByteArray &sound) {
     QByteArray stream;
     for (qsizetype at = 0; at < sound.size(); at += Interval) {
@@ -46,7 +47,7 @@ protected:
             loadPlugs();
     }
 
-    /// Of five seconds, that never sound the same twice.
+    /// Returns the encoded file of a sound that lasts five seconds and never repeats itself.
     QByteArray sound(const QString &extension) {
         const QString wave = folder.filePath("sound.wav"), path = folder.filePath("sound." + extension);
         outputOf("sox",
@@ -58,7 +59,7 @@ protected:
             outputOf("oggenc", {"-Q", "-t", "Tune", "-a", "Band", "-o", path, wave});
         return readFile(path).value_or(QByteArray());
     }
-    /// What the editor makes of the file, the left side.
+    /// Returns the left channel of the file as the editor opens it.
     std::vector<float> opened(const QString &extension) {
         QVariantMap metadata;
         const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(extension);
@@ -79,7 +80,7 @@ protected:
         source->setInterRate(44100);
         return source;
     }
-    /// Lets time pass until it has a problem that it tells like this.
+    /// Lets time pass until the source reports a problem whose text contains the given one.
     void runUntil(const QMRecorderSource &source, const char *problem) {
         EXPECT_TRUE(comesTrue([&] {
             devices.run(0.1);
@@ -102,10 +103,10 @@ struct Titles : QObject {
         all.emplace_back(title.text, double(source->frameAt(title.begin).value_or(-1)) / 44100);
     }
     const std::shared_ptr<QMRecorderSource> source;
-    std::vector<std::pair<QString, double>> all; ///< and when they began, in seconds
+    std::vector<std::pair<QString, double>> all; ///< each title with the second at which it began
 };
 
-/// Hears when a streamer has brought all, before any time passes.
+/// Waits, without letting time pass, until a streamer has delivered all of its sound.
 class Ending : QMStreamerDelegate {
 public:
     explicit Ending(const QMInternetStreamSource &source) : _streamer(source.streamer()) {
@@ -126,7 +127,7 @@ private:
 
 TEST_F(InternetStream, IsRecordedAsItsFileSounds) {
     const QByteArray mp3 = sound("mp3"), ogg = sound("ogg");
-    // A tag of 300,000 bytes, with a picture.
+    // A tag of 300,000 bytes, as one with a picture has.
     const QByteArray cover = QByteArray("ID3\3\0\0\0\x12\x27\x60", 10) + QByteArray(300'000, 'x');
     const QByteArrayList unknown = {"Content-Type: application/octet-stream"};
     const WebServer server({{"/plain", {.content = mp3}},
@@ -177,7 +178,8 @@ TEST_F(InternetStream, TellsWhetherTheBitRateOfItsFramesVaries) {
     const QString wave = folder.filePath("sound.wav");
     const QByteArray constant = encoded("ffmpeg", {"-v", "error", "-i", wave, "-b:a", "128k"}),
                      varying = encoded("lame", {"--quiet", "-V", "4", wave});
-    // The header of the first says that it varies, and a station begins behind that of the second.
+    // The header of the first file claims a variable rate. The second one is sent without its header, as
+    // stations do.
     const WebServer server(
         {{"/constant", {.content = constant}}, {"/varying", {.content = varying.mid(5000)}}});
     for (const auto &[path, quality] : {std::pair("/constant", "Mp3 (128k)"), {"/varying", "Mp3 (VBR)"}}) {
@@ -196,7 +198,8 @@ TEST_F(InternetStream, TakesANewTitleAndRateFromOggStations) {
         outputOf("sox", {"-V1", "-n", "-r", rate, "-c", "2", "-b", "16", wave, "synth", "2", "sine", "440"});
         return outputOf("oggenc", {"-Q", "-t", title, "-o", "-", wave});
     };
-    const QByteArray rest = part("44100", "Before").mid(5000); // one tunes in at any time
+    // A listener tunes in at any place of the stream.
+    const QByteArray rest = part("44100", "Before").mid(5000);
     const WebServer server({{"/live.ogg", {.content = rest + part("48000", "One") + part("22050", "Two")}}});
     const auto source = sourceFor(server.url("/live.ogg"));
     const Titles titles(source);

@@ -57,7 +57,7 @@ protected:
     QTreeView *tree() const { return panel->findChild<QTreeView *>("stations"); }
     QListWidget *favorites() const { return panel->findChild<QListWidget *>("favorites"); }
     QPushButton *button(const char *name) const { return panel->findChild<QPushButton *>(name); }
-    /// Sound passes while it waits.
+    /// Lets sound pass until a condition comes true. Returns false if it never does.
     template <class Condition> bool happens(const Condition &condition) {
         return comesTrue([&] {
             devices.run(0.05);
@@ -91,7 +91,7 @@ TEST_F(StreamsPanel, KeepsAStationThatWasTested) {
     QWidget *sheet = dialogInFront();
     ASSERT_TRUE(sheet);
     type(server.url("/").toString().remove("http://"));
-    click(sheet, "OK"); // which begins the test
+    click(sheet, "OK"); // begins the test of the address
     ASSERT_NE(dialogInFront(), sheet);
     click(dialogInFront(), "OK");
     const auto *type = sheet->findChild<QLabel *>("type");
@@ -142,7 +142,7 @@ TEST_F(StreamsPanel, FindsStationsAndTellsWhyOneIsSilent) {
     click(button("remove"));
     EXPECT_EQ(favoriteInputs(), QStringList());
 
-    type(panel->findChild<QLineEdit *>("search"), "dog", Qt::Key_Return); // plays it
+    type(panel->findChild<QLineEdit *>("search"), "dog", Qt::Key_Return); // plays the station that was found
     EXPECT_TRUE(happens([] { return dialogInFront() != nullptr; }));
     EXPECT_EQ(button("play")->text(), "Play");
     click(dialogInFront(), "OK");

@@ -18,7 +18,7 @@ QByteArray listing(const QByteArray &entries) {
     return "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n<directory>\n" + entries + "</directory>\n";
 }
 
-/// "Genre: station station", a line each.
+/// Returns a line "Genre: station station" for each genre.
 std::string shown(const platform::Result<Genres> &genres) {
     QStringList lines;
     for (const Genre &genre : genres.value_or(Genres())) {

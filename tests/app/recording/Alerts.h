@@ -17,8 +17,8 @@ inline QAbstractButton *buttonOfAlert(const QString &title) {
     return nullptr;
 }
 
-/// Waits for an alert with this button and presses it. Returns the message of the alert. Others may be open,
-/// as recordings that a test before has lost are told of a second later.
+/// Waits for an alert with this button and presses it. Returns the message of the alert. Other alerts may be
+/// open, since recordings that an earlier test lost are reported a second later.
 inline QString answer(const QString &title) {
     QAbstractButton *button = nullptr;
     EXPECT_TRUE(comesTrue([&] { return button = buttonOfAlert(title); })) << title.toStdString();
@@ -26,6 +26,7 @@ inline QString answer(const QString &title) {
         return {};
     const QString message = qobject_cast<QMessageBox *>(button->window())->text();
     button->click();
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // which is the answer
+    // Deleting the alert gives the answer.
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     return message;
 }

@@ -50,7 +50,7 @@ private:
 
 QDateTime local(const char *text) { return QDateTime::fromString(text, "yyyy-MM-dd HH:mm"); }
 
-/// With a microphone whose time passes as the clock's.
+/// Has a microphone whose sound passes in real time.
 class Planned : public Test {
 protected:
     Planned() {
@@ -125,7 +125,7 @@ TEST(NextDate, FollowsTheCalendar) {
         {"Europe/Berlin", "2027-03-01 09:00", Scheduler::Daily, "2027-03-08 08:59", "2027-03-08 09:00"},
         {"Europe/Berlin", "2027-03-01 09:00", Scheduler::Daily, "2027-03-08 09:00", "2027-03-08 09:00"},
         {"Europe/Berlin", "2027-03-01 09:00", Scheduler::Daily, "2027-03-08 09:01", "2027-03-09 09:00"},
-        // Both changes of summer time, and the night that has no half past two.
+        // Both changes of summer time, and the night in which half past two doesn't exist.
         {"Europe/Berlin", "2027-03-21 07:00", Scheduler::Weekly, "2027-03-21 07:01", "2027-03-28 07:00"},
         {"Europe/Berlin", "2027-10-30 07:00", Scheduler::Daily, "2027-10-30 07:01", "2027-10-31 07:00"},
         {"Europe/Berlin", "2027-03-27 02:30", Scheduler::Daily, "2027-03-28 01:00", "2027-03-28 03:30"},
@@ -153,7 +153,7 @@ TEST(NextDate, KeepsTheTimeOfDayWhereTheMachineIs) {
     EXPECT_EQ(Scheduler::nextDateForSchedule(schedule, local("2027-01-05 12:00")), local("2027-01-06 01:00"));
 }
 
-/// What is planned and recorded goes with the application, as nothing of it can outlive that.
+/// Planned and running recordings must end with the application, because they can't outlive it.
 TEST(PlannedSoon, DoesNotKeepTheProgramFromEndingWell) {
     const QString asEditor = "as-editor";
     if (!QCoreApplication::arguments().contains(asEditor)) {
@@ -191,7 +191,7 @@ TEST_F(Planned, WhatACrashHasInterruptedGoesOnForTheRestOfItsTime) {
     start();
     EXPECT_EQ(answer("OK"), "The recording 'Take' was interrupted, and goes on now");
     ASSERT_TRUE(comesTrue([] { return opened() == QStringList("Take.wav"); }));
-    // A busy machine goes on a little longer, but not for all of the ten minutes.
+    // A busy machine records a little longer, but not for all of the ten minutes.
     EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath("Take.wav")}).toDouble(), AllOf(Ge(0.5), Le(60)));
     EXPECT_FALSE(platform::UserDefaults::standard().value("QMRunningSchedules").isValid());
 }
@@ -270,7 +270,8 @@ TEST_F(Planned, QuittingAsksAndKeepsWhatWasRecorded) {
     EXPECT_TRUE(comesTrue([&] { return mayQuit.has_value(); }));
     EXPECT_TRUE(*mayQuit);
     EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files), QStringList("Take.wav"));
-    EXPECT_EQ(opened(), QStringList("Take*")); // about which the documents ask
+    // The documents themselves ask whether to save.
+    EXPECT_EQ(opened(), QStringList("Take*"));
 }
 
 TEST_F(Planned, QuittingShortlyBeforeAStartAsks) {
@@ -311,7 +312,7 @@ TEST_F(Planned, WhatIsRecordedIsDeletedOnlyWhenItMayEnd) {
 TEST_F(Planned, WhatIsTakenOutOfTheListDoesNotBegin) {
     const QVariantMap gone = schedule(1);
     scheduler.setSchedule({gone});
-    ASSERT_TRUE(comesTrue([&] { return devices.users("microphone") == 1; })); // it listens already
+    ASSERT_TRUE(comesTrue([&] { return devices.users("microphone") == 1; })); // the input is open already
     scheduler.setSchedule({});
     EXPECT_TRUE(comesTrue([&] { return devices.users("microphone") == 0; }));
 }

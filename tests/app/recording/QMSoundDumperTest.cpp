@@ -21,7 +21,8 @@ using platform::Result;
 
 namespace {
 
-/// Its files can't get longer than that. The disk may also be full at some time.
+/// Writes WAV files that can't get longer than a number of bytes. More fails with an error, such as that of a
+/// full disk.
 class ShortWaves : public QMWaveFormat {
 public:
     explicit ShortWaves(int64_t longest, int failure = EFBIG) : _longest(longest), _failure(failure) {}
@@ -60,7 +61,7 @@ protected:
             error = failure;
         });
     }
-    /// Samples of a file, as another program reads them.
+    /// Returns the samples of a file as another program reads them.
     QByteArray read(const QString &name) {
         return outputOf("sox", {folder.filePath(name), "-t", "raw", "-"});
     }
@@ -101,7 +102,7 @@ TEST_F(Dumper, OtherProgramsReadTheFileWhileItGrows) {
 }
 
 TEST_F(Dumper, GoesOnInAnotherFileWithTheVeryNextFrame) {
-    ASSERT_TRUE(QFile(folder.filePath("Take-1.wav")).open(QFile::WriteOnly)); // somebody else's
+    ASSERT_TRUE(QFile(folder.filePath("Take-1.wav")).open(QFile::WriteOnly)); // another program's file
     write(std::make_shared<ShortWaves>(600'000), "Take.wav");
     run(9);
     stop();

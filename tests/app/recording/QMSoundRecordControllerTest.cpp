@@ -35,7 +35,7 @@ std::vector<int16_t> samplesOf(const QMSoundData &data) {
     return samples;
 }
 
-/// Two seconds of noise in a document, a loudspeaker, and a microphone in front of it.
+/// Tests with two seconds of noise in a document, a loudspeaker, and a microphone in front of it.
 class IntoDocument : public Test {
 protected:
     static constexpr int64_t SpeakerLatency = 300, RoomLatency = 1024;
@@ -68,11 +68,12 @@ protected:
         for (const auto &open : std::vector(Documents::shared().all()))
             open->close();
         QCoreApplication::processEvents();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // recorders use the devices
+        // Recorders use the devices until they are deleted.
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         platform::UserDefaults::standard().setValue("QMRecordImmediately", {});
     }
 
-    /// Not much faster than real time: the player reads ahead meanwhile.
+    /// Lets time pass not much faster than in real time, since the player reads ahead meanwhile.
     void run(double seconds) {
         for (double done = 0; done < seconds; done += 0.02) {
             devices.run(0.02);
@@ -89,15 +90,16 @@ protected:
         EXPECT_TRUE(comesTrue([&] { return !platform::waitForBackground(); }));
     }
     const QMTrack &track() const { return *document->currentTrack(); }
-    /// The microphone hears what the loudspeaker plays.
+    /// Lets the microphone hear what the loudspeaker plays.
     void listenToSpeaker() {
         devices.setSound("room", [&played = devices.played("loudspeaker", 0)](int, int64_t frame) {
-            constexpr int64_t Turn = 512; // which both have at the same time
+            constexpr int64_t Turn = 512; // frames that both devices process at the same time
             const int64_t at = int64_t(played.size()) - Turn + frame % Turn - SpeakerLatency - RoomLatency;
             return at < 0 ? 0 : played[size_t(at)];
         });
     }
-    /// How many frames of the current track, from one on, aren't those of the song there.
+    /// Returns how many frames of the current track, from the given one on, differ from the song at the same
+    /// time.
     int64_t differentFrom(const QMTrack &song, int64_t from) const {
         const auto recorded = samplesOf(track().sound()->data()), played = samplesOf(song.sound()->data());
         int64_t different = 0;
@@ -155,7 +157,7 @@ TEST_F(IntoDocument, ANewTrackStaysInItsPlaceWhenTheMachineWasTooBusy) {
     EXPECT_LT(differentFrom(*song, Second), 500);
 }
 
-/// Smooth, so that one can hear it between two frames, and nowhere the same.
+/// Returns a sample of a sound without repetitions, smooth enough to be worked out between two frames.
 static double hum(double frame) {
     double sum = 0;
     for (const double pitch : {97.3, 211.9, 307.1, 401.7})
@@ -163,7 +165,7 @@ static double hum(double frame) {
     return sum / 8;
 }
 
-/// By how many frames 16-bit stereo is late at a frame.
+/// Returns by how many frames a recording of `hum` in 16-bit stereo is late at a frame.
 static int64_t lateness(const std::vector<int16_t> &samples, int64_t frame) {
     const auto difference = [&](int64_t late) {
         double sum = 0;
@@ -179,7 +181,7 @@ static int64_t lateness(const std::vector<int16_t> &samples, int64_t frame) {
 }
 
 TEST_F(IntoDocument, ANewTrackFollowsTheClockOfWhatPlayed) {
-    constexpr double Speed = 1.0004; // of the microphone: 77 frames in 4 s
+    constexpr double Speed = 1.0004; // of the microphone's clock: 77 frames too many in 4 s
     constexpr int64_t Length = 5 * Second;
     std::vector<int16_t> song;
     for (int64_t frame = 0; frame < Length; frame++)
@@ -233,7 +235,7 @@ TEST_F(IntoDocument, ReplacesWhatIsSelected) {
     controller->togglePause();
     run(0.5);
     controller->recorder()->take()->addMarker({"Here", 50});
-    // Whoever edits and saves it meanwhile:
+    // Edits and saves the document during the recording.
     EXPECT_TRUE(document->currentTrack()->clear({0, 1000}));
     document->undoManager()->breakGroup();
     const QTemporaryDir folder;
@@ -277,12 +279,14 @@ TEST_F(IntoDocument, BeginsByItselfUnlessTheUserWantsOtherwise) {
     document->setSaved(document->state());
     perform("recordSound:");
     EXPECT_TRUE(document->isEdited());
-    controller->stop(); // within the first second
+    // Recording would begin after a second.
+    controller->stop();
     EXPECT_FALSE(controller->recorder());
     EXPECT_FALSE(document->isEdited());
 
     perform("recordSound:");
-    controller->togglePause(); // the button says "Pause"
+    // The button says "Pause" already, so pressing it keeps the recording from beginning.
+    controller->togglePause();
     QTest::qWait(1100);
     EXPECT_FALSE(controller->recorder()->isRecording());
     controller->cancel();
@@ -307,7 +311,8 @@ TEST_F(IntoDocument, ItsPanelTakesTheKeysOfMarkersAndOfItsButtons) {
     press(Qt::Key_M, Qt::ControlModifier);
     ASSERT_EQ(controller->recorder()->take()->markers().size(), 1);
     EXPECT_EQ(controller->recorder()->take()->markers()[0].name, "Part 6");
-    press(Qt::Key_S, Qt::AltModifier); // which a menu has, too
+    // An entry of the menu has this key, too.
+    press(Qt::Key_S, Qt::AltModifier);
     waitForEnd();
     EXPECT_GT(document->length(), 2 * Second);
 }
@@ -368,13 +373,15 @@ TEST_F(IntoDocument, ClosingTheDocumentLosesNothing) {
     waitForEnd();
     EXPECT_TRUE(comesTrue([&] { return dialogInFront(); }));
     EXPECT_GT(document->length(), 2 * Second);
-    click(dialogInFront(), "Cancel"); // whether to save it
+    // The dialog asks whether to save the document.
+    click(dialogInFront(), "Cancel");
 
     perform("recordSound:");
     run(0.3);
     controller->togglePause();
     run(0.3);
-    document->close(); // whoever did that
+    // The document closes without asking the user.
+    document->close();
     EXPECT_TRUE(comesTrue([&] { return Documents::shared().all().size() == 1; }));
     const auto kept = std::dynamic_pointer_cast<QMSoundDocument>(Documents::shared().all().front());
     EXPECT_NE(kept, document);

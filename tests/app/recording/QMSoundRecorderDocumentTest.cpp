@@ -34,7 +34,8 @@ protected:
             loadPlugs();
         devices.setSound("microphone", noise);
         platform::UserDefaults::standard().setValue("QMDumpLocation", folder.path());
-        platform::UserDefaults::standard().setValue("QMRecordingConfiguration", {}); // of the test before
+        // Forgets the settings of the test before.
+        platform::UserDefaults::standard().setValue("QMRecordingConfiguration", {});
         document = std::make_shared<QMSoundRecorderDocument>();
         Documents::shared().add(document);
         document->quality().setValue("rate", 48000.0);
@@ -80,7 +81,8 @@ protected:
 TEST_F(RecorderDocument, ASecondTakeAsksForTheFirstOne) {
     record(1);
     EXPECT_TRUE(document->isEdited());
-    document->quality().setValue("rate", 96000.0); // has nothing to do with what is recorded
+    // The rate of the next take doesn't change this one.
+    document->quality().setValue("rate", 96000.0);
     run(1);
     document->startRecording();
     answer("Cancel");
@@ -104,7 +106,9 @@ TEST_F(RecorderDocument, ATakeThatItsFileHoldsIsSaved) {
 }
 
 TEST_F(RecorderDocument, OnlyAFileWithAllTracksAndMarkersCountsAsSaved) {
-    document->file().setValue("format", "Velmora"); // whose tracks lie one behind the other
+    // This format stores tracks one behind the other, so a file that grows during the recording has only the
+    // first.
+    document->file().setValue("format", "Velmora");
     writeLive("Take.velm");
     document->quality().setValue("configuration", int(QMRecorderSource::Quadro));
     run(1);
@@ -123,7 +127,7 @@ TEST_F(RecorderDocument, OnlyAFileWithAllTracksAndMarkersCountsAsSaved) {
     EXPECT_FALSE(document->isEdited());
 }
 
-/// A save adds them, wherever the user does it.
+/// The markers are added by the next save, in the recorder as well as in a document window.
 TEST_F(RecorderDocument, AFileThatLacksItsMarkersIsTheDocumentsAllTheSame) {
     for (const bool isOpened : {false, true}) {
         const QString name = isOpened ? "Opened.mp3" : "Recorder.mp3";
@@ -137,7 +141,7 @@ TEST_F(RecorderDocument, AFileThatLacksItsMarkersIsTheDocumentsAllTheSame) {
         run(0.1);
         ASSERT_TRUE(comesTrue([&] { return document->hasSound(); }));
         EXPECT_TRUE(document->isEdited());
-        document->file().setValue("format", "WAVE"); // for the next one
+        document->file().setValue("format", "WAVE"); // for the next round
         if (isOpened)
             document->openSound();
         const std::shared_ptr<Document> saved = Documents::shared().all().back();
@@ -164,11 +168,12 @@ TEST_F(RecorderDocument, BeginsWithWhatItKnowsWhateverIsStored) {
     defaults.setValue("QMDumpFileFormat", {});
 }
 
-/// A crash gives back only what nobody has saved.
+/// After a crash, only recordings that nobody has saved are restored.
 TEST_F(RecorderDocument, WhatIsSavedSaysSo) {
     const auto areSaved = [](int count) {
         return comesTrue([=] {
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete); // windows hold documents
+            // Windows that are still to be deleted hold documents.
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
             return QDir(*platform::temporaryFolder()).entryList({"Temp_Velm_*.saved"}).size() == count;
         });
     };
@@ -177,7 +182,7 @@ TEST_F(RecorderDocument, WhatIsSavedSaysSo) {
     EXPECT_TRUE(areSaved(1));
     document->file().setValue("writeRealTime", false);
     record(1);
-    EXPECT_TRUE(areSaved(0)); // the files of the first one are gone
+    EXPECT_TRUE(areSaved(0)); // the temporary files of the first take are gone
     document->openSound();
     opened()->setFormat(document->format());
     opened()->save(folder.filePath("Copy.wav"), Document::SaveKind::SaveTo);
@@ -185,7 +190,7 @@ TEST_F(RecorderDocument, WhatIsSavedSaysSo) {
     EXPECT_TRUE(areSaved(1));
 }
 
-/// What is set for the next take.
+/// Settings that change after a take are for the next one.
 TEST_F(RecorderDocument, LaterSettingsDontChangeWhatIsSaved) {
     document->file().setValue("format", "Velmora");
     writeLive("Take.velm");
@@ -196,7 +201,7 @@ TEST_F(RecorderDocument, LaterSettingsDontChangeWhatIsSaved) {
     run(1);
     document->stopRecording();
     devices.run(0.1);
-    // Its file isn't complete yet.
+    // The file of the take isn't complete yet.
     EXPECT_TRUE(comesTrue([&] { return !document->recorder().isRecording(); }));
     document->quality().setValue("configuration", int(QMRecorderSource::Stereo));
     document->quality().setValue("depth", 0);
@@ -225,8 +230,8 @@ TEST_F(RecorderDocument, NothingIsOpenedOfWhatOnlyWaited) {
     document->timer().start.setValues({{"type", QMTimerController::OnLevel}, {"threshold", -20}});
     run(1);
     document->startRecording();
-    document->startRecording(); // gives up waiting
-    document->openSound();      // before that is done
+    document->startRecording(); // gives up waiting for a loud sound
+    document->openSound();      // asks for the sound before the recorder has stopped
     run(0.1);
     EXPECT_TRUE(comesTrue([&] { return !document->recorder().isRecording(); }));
     run(0.1);
@@ -239,7 +244,8 @@ TEST_F(RecorderDocument, OverwritesOnlyWhatTheUserWasAskedAbout) {
     devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
     run(1);
     document->startRecording();
-    QFile other(folder.filePath("Take.wav")); // of another recorder that has begun before
+    // Another recorder has begun to write this file meanwhile.
+    QFile other(folder.filePath("Take.wav"));
     ASSERT_TRUE(other.open(QFile::WriteOnly));
     devices.setSound("microphone", noise);
     run(1);
@@ -259,7 +265,7 @@ TEST_F(RecorderDocument, OverwritesOnlyWhatTheUserWasAskedAbout) {
     EXPECT_EQ(document->path(), folder.filePath("Take.wav"));
 }
 
-/// Such as another program to record, which is chosen in any window.
+/// Any window may change such settings, as the choice of the program to record.
 TEST_F(RecorderDocument, NewSettingsOfAnInputWaitForTheEndOfTheRecording) {
     document->showWindow();
     static_cast<QMRecorderWindow *>(document->window())->selectPane("QMRecorder-CSource");
@@ -345,7 +351,7 @@ TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
 
     document->setSaved(document->state());
     document->startRecording();
-    document->startRecording(); // gives up waiting
+    document->startRecording(); // gives up waiting for the start
     EXPECT_EQ(document->waitingFor(), "");
     document->startRecording();
     document->stopRecording();
@@ -404,10 +410,12 @@ TEST_F(RecorderDocument, ItsWindowSaysWhatItHearsAndStopsWithALetter) {
     press(Qt::Key_Space);
     EXPECT_TRUE(document->recorder().isRecording());
     run(1);
-    click(window.findChild<QAbstractButton *>("playThrough")); // which doesn't take Space
+    // This button doesn't react to Space.
+    click(window.findChild<QAbstractButton *>("playThrough"));
     press(Qt::Key_Space);
     EXPECT_TRUE(document->recorder().isPaused());
-    press(Qt::Key_S, Qt::AltModifier); // which a menu has, too
+    // An entry of the menu has this key, too.
+    press(Qt::Key_S, Qt::AltModifier);
     run(0.1);
     EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
 }

@@ -8,7 +8,8 @@
 
 using namespace testing;
 
-/// A fake device hears a turn when it begins, so that some of its frames have yet to sound.
+/// Frames that a fake device delivers at once. They are recorded when the turn begins, so some have yet to
+/// sound.
 static constexpr double Turn = 512;
 
 TEST_F(Recorder, EachTakeHasTheVeryFramesBetweenStartAndStop) {
@@ -67,7 +68,7 @@ TEST_F(Recorder, MakesATrackOfEachPairOfSpeakers) {
     recorder.setConfiguration(QMRecorderSource::Surround);
     ASSERT_TRUE(recorder.startRunning());
     run(1);
-    std::vector<std::vector<int>> tracks; // where it is heard, then a sample of each channel
+    std::vector<std::vector<int>> tracks; // the type of each track, then a sample of each of its channels
     for (const auto &track : record(1)->tracks()) {
         std::vector<int> values = {track->type()};
         for (int channel = 0; channel < track->sound()->quality().channels(); channel++)
@@ -79,7 +80,7 @@ TEST_F(Recorder, MakesATrackOfEachPairOfSpeakers) {
 }
 
 TEST_F(Recorder, BeginsWithSoundAndEndsWithSilence) {
-    // Loud from the third second to the fifth.
+    // The sound is loud from the third second to the fifth.
     devices.setSound("microphone", [](int, int64_t frame) {
         return frame > 3 * 48000 && frame < 5 * 48000 ? noise(0, frame) : 0.001F;
     });

@@ -13,7 +13,8 @@ using namespace testing;
 
 namespace {
 
-/// The helper in a folder of its own, beside an editor that notes how it was started.
+/// Copies the helper into a folder of its own, beside a script in place of the editor that notes its
+/// arguments.
 class WakeUps : public Test {
 protected:
     WakeUps() {
@@ -22,7 +23,8 @@ protected:
         EXPECT_TRUE(platform::writeFile(editor, QByteArray("#!/bin/sh\necho \"$@\" >>\"$0.log\"\n")));
         QFile::setPermissions(editor, QFile::ReadOwner | QFile::WriteOwner | QFile::ExeOwner);
         qputenv("PATH", QFile::encodeName(folder.path()) + ':' + path);
-        qputenv("XDG_RUNTIME_DIR", QFile::encodeName(folder.path())); // this program may run recordings, too
+        // Keeps the helper apart from that of recordings that this program runs.
+        qputenv("XDG_RUNTIME_DIR", QFile::encodeName(folder.path()));
     }
     ~WakeUps() override {
         EXPECT_TRUE(link.setWakeupDates({}));
@@ -60,7 +62,8 @@ TEST_F(WakeUps, TheHelperStartsTheEditorInTimeAndWithEachLogin) {
     EXPECT_THAT(autostart().toStdString(), HasSubstr("/a \\\\$folder "));
     EXPECT_EQ(starts(), "");
 
-    ASSERT_TRUE(link.setWakeupDates({now.addDays(40), now.addSecs(60)})); // the first helper hears of it
+    // The helper that runs already takes the new dates.
+    ASSERT_TRUE(link.setWakeupDates({now.addDays(40), now.addSecs(60)}));
     EXPECT_TRUE(comesTrue([&] { return starts() == "--hidden\n"; }));
     EXPECT_TRUE(isHelperRunning());
 

@@ -2,7 +2,7 @@
 
 #include "app/recording/QMSoundRecordController.h"
 
-/// What records into a document.
+/// Returns the controller that records into a document.
 inline QMSoundRecordController &recordControllerOf(QMSoundDocument &document) {
     platform::CommandTarget *target = &document;
     while (!dynamic_cast<QMSoundRecordController *>(target))

@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 #include <thread>
 
-/// A recorder that hears noise from a fake microphone.
+/// Tests with a recorder that hears noise from a fake microphone.
 class Recorder : public testing::Test {
 protected:
     Recorder() {
@@ -19,7 +19,7 @@ protected:
                          [this](const auto &, const auto &failure) { error = failure; });
     }
 
-    /// Lets time pass, no faster than it is recorded.
+    /// Lets time pass, but not faster than the recorder can store the sound.
     void run(double seconds) {
         for (double done = 0; done < seconds; done++) {
             devices.run(std::min(1.0, seconds - done));
@@ -44,7 +44,7 @@ protected:
     std::optional<platform::Error> error;
 };
 
-/// The left channel of a take of 16 bits.
+/// Returns the left channel of a take of 16 bits.
 inline std::vector<float> samplesOf(const Take &take) {
     const QMSoundData data = take.data();
     const auto channels = size_t(data.quality().channels());
@@ -56,5 +56,6 @@ inline std::vector<float> samplesOf(const Take &take) {
     return samples;
 }
 
-/// Which frame of the noise is a take's first one. Fails if another one follows it than should.
+/// Returns which frame of the noise is the first of a take. Fails if the frames after it don't follow one
+/// another.
 inline int64_t beginOf(const Take &take) { return beginOfNoise(samplesOf(take), 0); }

@@ -17,13 +17,14 @@ TEST(TakePlaces, FindsWhereEachStretchOfATakeBelongs) {
     TakePlaces places(5000);
     EXPECT_EQ(places.stretches(300, {}), (std::vector<Stretch>{{0, 300, 5000}})) << "nobody played";
 
-    places.note(0, 0, 9000); // a clock that isn't right yet
+    // The clock isn't right yet.
+    places.note(0, 0, 9000);
     measure(places, 0, 1000, 4700);
     EXPECT_EQ(places.stretches(20000, {}), (std::vector<Stretch>{{300, 20000, 4700}}))
         << "what comes before the first sound is left out";
 
-    measure(places, 0, 12000, 3700); // a busy machine: the tracks waited for 1000 frames
-    measure(places, 1, 21000, 3100); // after a pause they were heard 600 frames later
+    measure(places, 0, 12000, 3700); // the machine was busy: the tracks waited for 1000 frames
+    measure(places, 1, 21000, 3100); // after a pause, the tracks were heard 600 frames later
     const std::vector<Stretch> all = {{300, 12000, 4700}, {12000, 20000, 3700}, {20600, 40000, 3100}};
     EXPECT_EQ(places.stretches(40000, {20000}), all);
     EXPECT_EQ(placeOf(100, all), 5000);
@@ -42,7 +43,8 @@ TEST(TakePlaces, FollowsAClockThatDrifts) {
     EXPECT_EQ(stretches[0].shift, 700);
     EXPECT_NEAR(double(placeOf(Length, stretches)), double(Length + 700 + 1440), 1);
 
-    TakePlaces beginning(0); // when devices still find their time
+    // The first second, in which devices still adjust their clocks.
+    TakePlaces beginning(0);
     for (int64_t frame = 0; frame < 48000; frame += 1000)
         beginning.note(0, frame, 700 + double(frame) / 800);
     EXPECT_EQ(beginning.stretches(48000, {})[0].drift, 0);
@@ -62,7 +64,7 @@ TEST(TakePlaces, LaysStretchesSideBySide) {
     const QMSoundQuality quality(48000, 2, 1);
     const std::vector<int16_t> samples = {1, 2, 3, 4, 5, 6, 7, 8};
     const QMSoundData recorded = QMSoundData::store(quality, samples.data(), int64_t(samples.size()));
-    // The second covers a frame of the first, and the third comes late.
+    // The second stretch covers a frame of the first, and the third leaves a gap.
     const QMSoundData laid = laidOut(recorded, {{1, 4, 102}, {4, 6, 101}, {6, 8, 102}}, 101);
     std::vector<int16_t> frames(size_t(laid.length()));
     laid.read(frames.data(), 0, laid.length());

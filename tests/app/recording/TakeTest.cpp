@@ -20,7 +20,7 @@ namespace {
 
 constexpr int64_t Second = 48000, Block = 4096;
 
-/// Each channel of a configuration has a tone of its own.
+/// Returns a sample of a tone. Each channel of a configuration has its own.
 float tone(int channel, int64_t frame) {
     constexpr double Pitches[] = {440, 550, 660, 770, 880, 60};
     return 0.4F * float(std::sin(2 * std::numbers::pi * Pitches[channel] * double(frame) / Second));
@@ -37,7 +37,7 @@ void append(Take &take, int configuration, int64_t frames) {
     }
 }
 
-/// How much of the tones of a configuration, track by track, is in these; 1: they are just that.
+/// Returns how well the tracks match the tones of a configuration, in the worst channel. 1: exactly.
 double likeness(const QMSoundFormat::Tracks &tracks) {
     double least = 1;
     int channel = 0;
@@ -87,14 +87,15 @@ TEST(Take, ACrashLeavesOneFileWithItsTracksAndMarkers) {
         platform::waitForBackground();
         beKilled();
     });
-    // It was just storing the next marker.
+    // The crash came while the next marker was being stored.
     const QDir folder(*platform::temporaryFolder());
     const QString stored = folder.filePath(folder.entryList({"*.id3"}).value(0));
     const QByteArray tag = platform::readFile(stored).value_or(QByteArray());
     ASSERT_TRUE(platform::writeFile(QString(stored).replace("Velm_0", "Velm_9"), tag.left(tag.size() / 2)));
     const QString data = qEnvironmentVariable("XDG_DATA_HOME");
     const QStringList obstacles = {data + "/Trash", folder.filePath("Recovered")};
-    for (const QString &path : obstacles) // the first start finds no place for it
+    // At the first start, there is no place for the file.
+    for (const QString &path : obstacles)
         ASSERT_TRUE(platform::writeFile(path, ""));
     CTempFile::CleanTempFiles({});
     for (const QString &path : obstacles)

@@ -14,7 +14,7 @@ void loadWindow();
 
 static constexpr int64_t Second = 44'100;
 
-/// A chord in both channels.
+/// Returns samples of a chord in both channels.
 static std::vector<float> chord(int64_t frames) {
     std::vector<float> samples;
     for (int64_t i = 0; i < frames; i++)
@@ -69,7 +69,8 @@ TEST(CrackFinder, TakesNoRoundingForClicks) {
 
 namespace {
 
-/// A record with two clicks, one of them in the right channel only, and the keys that repair it.
+/// Tests with a record that has two clicks, one of them in the right channel only, and with the repair
+/// centre.
 struct RepairCentreTest : testing::Test {
     RepairCentreTest() {
         [[maybe_unused]] static const bool loaded = (loadRepair(), loadWindow(), true);
@@ -92,7 +93,7 @@ struct RepairCentreTest : testing::Test {
         while (platform::waitForBackground());
     }
     QMSoundSelection selected() const { return document->currentTrack()->sound()->selection(); }
-    /// The largest error that is left in a channel.
+    /// Returns the largest error that is left in a channel.
     float errorIn(int channel) const {
         std::vector<float> samples(music.size());
         document->currentTrack()->sound()->readData(samples.data(), 0, int64_t(samples.size()) / 2);
@@ -102,8 +103,8 @@ struct RepairCentreTest : testing::Test {
         return error;
     }
 
-    /// The largest step between two samples of what a key plays. The music has none above 0.3, even where it
-    /// comes too late.
+    /// Returns the largest step between two samples that a key plays. The steps of the music stay below 0.3,
+    /// even where a part of it is late.
     float roughnessOf(Qt::Key key) {
         std::vector<float> &played = devices.played("speaker", 0);
         played.clear();
@@ -133,7 +134,7 @@ TEST_F(RepairCentreTest, CleansARecordWithoutTheMouse) {
     EXPECT_LT(errorIn(0), 0.02);
     press(Qt::Key_N);
     ASSERT_TRUE(holds(selected(), 2 * Second));
-    press(Qt::Key_T); // the wrong channel
+    press(Qt::Key_T); // chooses the wrong channel
     EXPECT_GT(errorIn(1), 0.1);
     press(Qt::Key_B);
     EXPECT_LT(errorIn(1), 0.02);

@@ -2,7 +2,7 @@
 #include "platform/base/KeyedArchive.h"
 #include "tests/app/effects/Applying.h"
 
-/// Where the sound begins and ends lies far apart, so that not all of it is read.
+/// The sound begins and ends far from the ends of the track, so that not all of it is read.
 TEST(QMTrimSilence, LeavesWhatIsWanted) {
     setSmartEdits(10);
     const auto trimmed = [](const QVariantMap &settings, float noise = 0) {

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// Two seconds of a tone of 702 Hz, and a fainter one of 7 kHz.
+/// Tests with two seconds of a tone of 702 Hz and a fainter one of 7 kHz.
 struct AnalysisRoads : Roads {
     AnalysisRoads() {
         std::vector<float> samples;
@@ -25,7 +25,7 @@ struct AnalysisRoads : Roads {
     std::shared_ptr<QMSoundDocument> tone(const std::vector<float> &samples) {
         return _tone = QMSoundDocument::documentFromTracks({trackOf(dataOf(samples))}, "Tone");
     }
-    /// The window of the document that comes next.
+    /// Chooses an entry of the Analysis menu and returns the view of the document that opens.
     template <class View> View *opened(const QString &entry) {
         const size_t before = Documents::shared().all().size();
         choose(*_tone->window(), "Analysis", entry);

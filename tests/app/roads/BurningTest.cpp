@@ -7,7 +7,8 @@
 
 namespace {
 
-/// Plays a drive with a used CD-RW, whose sound comes back half a sector late.
+/// A script in place of the burning program. It acts as a drive with a used CD-RW whose sound is read half a
+/// sector late.
 constexpr char Drive[] = R"sh(#!/bin/sh
 cd "$(dirname "$0")" || exit
 for last; do :; done
@@ -33,7 +34,7 @@ protected:
     }
     ~Burning() override { qputenv("PATH", _path); }
 
-    /// From the menu until the drive works.
+    /// Goes from the menu to the moment when the drive begins to work.
     void burn() {
         std::vector<int16_t> samples(200'000);
         std::iota(samples.begin(), samples.end(), int16_t(0));

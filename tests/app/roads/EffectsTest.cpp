@@ -3,7 +3,7 @@
 
 #include <QPushButton>
 
-/// Opens a sound whose samples are 8192.
+/// Opens a sound whose samples are 8192 as 16-bit integers.
 static std::shared_ptr<QMSoundDocument> openLoudSound() {
     const auto document = QMSoundDocument::documentFromTracks({trackOf(dataOf(std::vector(10, 0.25F)))});
     activate(*document->window());
@@ -37,7 +37,8 @@ TEST_F(Roads, KeepAPresetAndComeBackToIt) {
     type(delay, "99", Qt::Key_Tab);
     EXPECT_EQ(presets->text(), "Not a Preset");
     choose(presets, "Room");
-    click(dialogInFront(), "No"); // the preset stays as it is
+    // The dialog asks whether to save the changes to the preset.
+    click(dialogInFront(), "No");
     EXPECT_TRUE(comesTrue([&] { return presets->text() == "Room"; }));
     EXPECT_EQ(delay->property("value").toDouble(), 77);
     QTest::keyClick(dialog->focusWidget(), Qt::Key_Escape);

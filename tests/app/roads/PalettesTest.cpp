@@ -18,7 +18,8 @@ static QWidget *openPalette() {
 }
 
 TEST_F(Roads, APaletteStaysAboveTheDocumentInFrontAndLeavesItTheFocus) {
-    if (ranOnScreen("Roads.APalette*")) // elsewhere each window that opens has the focus
+    // Only a real screen lets a window open without the focus.
+    if (ranOnScreen("Roads.APalette*"))
         return;
     choose(*_document->window(), "Tools", "Markers");
     QWidget *palette = openPalette();
@@ -38,7 +39,8 @@ TEST_F(Roads, APaletteStaysAboveTheDocumentInFrontAndLeavesItTheFocus) {
 
 TEST_F(Roads, AWindowAndAPaletteOpenWithTheirTitleBarsOnTheScreen) {
     QWidget *document = _document->window();
-    document->setGeometry(0, 30, 600, 300); // over its middle, they would begin above the screen
+    // Windows over the middle of this one would begin above the screen.
+    document->setGeometry(0, 30, 600, 300);
     const auto isInSight = [](const QWidget *window) {
         return window->windowHandle()->frameMargins().top() > 0 && window->frameGeometry().top() >= 0;
     };
@@ -64,12 +66,14 @@ TEST_F(Roads, ADialogGivesTheFocusBackToItsDocument) {
         activate(*window);
         QDialog panel(window);
         QMessageBox question(&panel);
-        question.setWindowModality(Qt::WindowModal); // which makes it a sheet, as all alerts of a window are
+        // Makes the question a sheet, like all alerts of a window.
+        question.setWindowModality(Qt::WindowModal);
         for (QDialog *dialog : {&panel, static_cast<QDialog *>(&question)}) {
             dialog->open();
             ASSERT_TRUE(comesTrue([&] { return QApplication::activeWindow() == dialog; }));
         }
-        question.accept(); // both at once, as when a file is saved
+        // Both close at once, as after saving a file.
+        question.accept();
         panel.accept();
         EXPECT_TRUE(comesTrue([&] { return QApplication::activeWindow() == window; }));
         EXPECT_FALSE(comesTrue([&] { return QApplication::activeWindow() != window; }, 0.1));
@@ -77,7 +81,7 @@ TEST_F(Roads, ADialogGivesTheFocusBackToItsDocument) {
     palette->close();
 }
 
-/// Without a window manager nobody gives the focus on: tests/real-desktops runs this.
+/// Only a window manager passes on the focus of a closed window, so tests/real-desktops runs this test.
 TEST_F(Roads, AClosedWindowLeavesTheKeysToOneThatIsSeen) {
     if (QGuiApplication::platformName() == "offscreen")
         return;

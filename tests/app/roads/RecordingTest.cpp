@@ -5,7 +5,8 @@ TEST_F(Roads, RecordIntoATrack) {
     choose(*_document->window(), "Playback", "Record to New Track...");
     auto *panel = _document->window()->findChild<QWidget *>("RecordPanel");
     ASSERT_TRUE(panel);
-    click(panel, "Pause"); // it would begin in a moment
+    // Stops the countdown to the recording.
+    click(panel, "Pause");
     click(panel, "Record");
     for (int i = 0; i < 10; i++) {
         devices.run(0.05);

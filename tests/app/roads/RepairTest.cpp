@@ -4,7 +4,7 @@
 #include <algorithm>
 #include <cmath>
 
-/// Two seconds of a tone on two channels, with a click in the middle of both.
+/// Tests with two seconds of a tone on two channels, both of which have a click in the middle.
 class RepairRoads : public Roads {
 protected:
     static constexpr int64_t Click = 44'100;
@@ -17,7 +17,7 @@ protected:
                 samples.push_back(tone(i) + (i >= Click && i < Click + 10 ? (i % 2 ? 0.3F : -0.3F) : 0));
         return dataOf(samples, 2);
     }
-    /// In both channels.
+    /// Returns whether the click is gone from both channels.
     bool isRepaired() const {
         std::vector<float> samples(20);
         sound->readData(samples.data(), Click, 10);

@@ -9,8 +9,8 @@
 
 #include <QTabBar>
 
-/// The whole editor, with a document in front. Each test goes one road through a window as a person does:
-/// from the menu to what comes of it, with mouse and keys alone.
+/// The whole editor, with a document in front. Each test does one job as a person does it: from the menu to
+/// the result, with mouse and keys alone.
 class Roads : public FilesTest {
 protected:
     static void SetUpTestSuite() {
@@ -23,7 +23,7 @@ protected:
             document->close();
     }
 
-    /// Chooses an entry of the menu bar in front, and answers the window that it opens.
+    /// Chooses an entry of the menu bar in front and returns the window that it opens.
     static QWidget *opened(const QString &menu, const QString &entry) {
         QWidget *before = QApplication::activeWindow();
         choose(*before, menu, entry);
@@ -41,7 +41,8 @@ protected:
         ADD_FAILURE() << "There is no page " << title.toStdString();
     }
 
-    /// They stay to the end, since windows that close may use them for a moment longer than a test lasts.
+    /// Returns the devices of all tests. They are never deleted, since a closing window may use them a moment
+    /// longer than its test lasts.
     static FakeDevices &sharedDevices() {
         static auto *devices = new FakeDevices;
         return *devices;

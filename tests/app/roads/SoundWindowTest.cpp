@@ -4,7 +4,7 @@
 #include <QLineEdit>
 #include <QToolButton>
 
-/// With two tracks, of which the first one is played in a loop.
+/// Works on two tracks while the first one is played in a loop.
 TEST_F(Roads, PlayEditAndNameTracks) {
     const auto voice = trackOf(steady(1000, 441'000)), noise = trackOf(steady(2000, 441'000));
     const auto song = QMSoundDocument::documentFromTracks({voice, noise});
@@ -15,7 +15,8 @@ TEST_F(Roads, PlayEditAndNameTracks) {
     song->setCurrentTrack(voice);
     voice->sound()->setSelection({10'000, 20'000});
     choose(*window, "Playback", "Loop Playback");
-    activate(*window); // without a desktop, a menu keeps the focus
+    // Without a desktop, a menu keeps the focus.
+    activate(*window);
     press(Qt::Key_Space);
     ASSERT_TRUE(song->playback().isPlaying());
     const auto mutes = [&] {
@@ -27,7 +28,8 @@ TEST_F(Roads, PlayEditAndNameTracks) {
     click(mutes[1]);
     EXPECT_EQ(song->currentTrack(), noise);
     devices.run(0.1);
-    QTest::qWait(1); // the document tells of its changes a little later
+    // The document posts its changes a little later.
+    QTest::qWait(1);
     EXPECT_LT(song->playback().position(), 20'000) << "the loop stays where it was";
     press(Qt::Key_Space);
     EXPECT_FALSE(song->playback().isPlaying());

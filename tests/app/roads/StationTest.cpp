@@ -10,12 +10,12 @@
 #include <QStandardPaths>
 #include <QTableView>
 
-/// As it was fetched before: no test asks the real one.
+/// The stored directory of stations, so that the test doesn't ask the real one.
 static constexpr char Directory[] =
     "<directory><entry><genre>Animals</genre><server_name>Ant</server_name><bitrate>64</bitrate>"
     "<listen_url>http://127.0.0.1:1/</listen_url><server_type>audio/mpeg</server_type></entry></directory>";
 
-/// Sound passes while it waits.
+/// Lets sound pass until a condition comes true. Returns false if it never does.
 template <class Condition> static bool happens(FakeDevices &devices, const Condition &condition) {
     return comesTrue([&] {
         devices.run(0.05);

@@ -4,7 +4,7 @@
 
 #include <QAbstractSpinBox>
 
-/// Types the level of the unit that is shown, and takes it over with Return, as in any other effect.
+/// Types the level of the unit whose dialog is in front, and applies it with Return.
 static void applyLevel(const QString &level) {
     const auto field = [] {
         QWidget *dialog = dialogInFront();
@@ -18,7 +18,8 @@ static void applyLevel(const QString &level) {
 TEST_F(Roads, ApplyAnEffectUnitAndARackOfThem) {
     const auto sound = QMSoundDocument::documentFromTracks({trackOf(dataOf(std::vector(10, 0.125F)))});
     activate(*sound->window());
-    ASSERT_TRUE(QMAudioUnitsHolder::holderForUri("urn:test:level")); // until then, the menu is without units
+    // The menu has no units until they have been looked up.
+    ASSERT_TRUE(QMAudioUnitsHolder::holderForUri("urn:test:level"));
     const auto sample = [&] { return integersOf(sound->tracks()[0]->sound()->data())[0]; };
     choose(*sound->window(), "Effects", "Effect Units");
     choose("Test Level...");

@@ -31,7 +31,7 @@ TEST(Document, NamesWhatCanBeUndoneAndIsSavedAgainWhenUndoLeadsBack) {
     note->close();
 }
 
-/// A new text whose file is written only when the test says so.
+/// Tests with a new text document whose file is written only when the test lets it.
 class DocumentSave : public testing::Test {
 protected:
     DocumentSave() {
@@ -128,7 +128,8 @@ TEST(Document, AsksBeforeItsWindowClosesWithChanges) {
     EXPECT_TRUE(isOpen());
 
     note->window()->close();
-    answer("Save"); // and chooses no file
+    // The user wants to save, but then chooses no file.
+    answer("Save");
     EXPECT_TRUE(isOpen());
 
     note->chosenPath = folder.filePath("a.txt");

@@ -38,7 +38,8 @@ TEST(Documents, GiveEachUntitledOneANameOfItsOwn) {
 
 TEST(Documents, OpenAFolderWithAllInItWhereverLinksLead) {
     openNotes();
-    QLocale::setDefault(QLocale("en_US")); // numbers have no order in "C"
+    // File names with numbers aren't sorted by them in the locale "C".
+    QLocale::setDefault(QLocale("en_US"));
     const QTemporaryDir folder;
     QDir(folder.path()).mkpath("inside");
     for (const char *name : {"note 10.txt", "note 9.txt", "picture.png", "inside/deep.txt"})
@@ -63,7 +64,7 @@ TEST(Documents, OpenAFolderWithAllInItWhereverLinksLead) {
     closeAll();
 }
 
-/// Nobody would ever write into it, and the opener would wait.
+/// Nobody writes into the pipe, so reading it would never end.
 TEST(Documents, OpenNoPipes) {
     openNotes();
     const QTemporaryDir folder;
@@ -92,7 +93,7 @@ TEST(Documents, StayOpenTogetherUntilTheUserHasDecidedAboutEach) {
 
     leave();
     answer("Don't Save");
-    first->write("more"); // while the other one asks
+    first->write("more"); // edits the first document while the second one asks
     answer("Don't Save");
     EXPECT_EQ(answer("Don't Save"), "Do you want to save the changes made to “Untitled 2”?");
     EXPECT_TRUE(comesTrue([&] { return answers.size() == 2; }));

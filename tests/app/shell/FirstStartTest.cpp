@@ -13,7 +13,7 @@ TEST(FirstStart, GetsTheFilesOfLaterOnes) {
     QStringList files;
     QObject::connect(first.get(), &FirstStart::came, [&](const QStringList &paths) { files = paths; });
 
-    // Another process, as it were: it waits while this thread answers.
+    // A thread takes the part of the second process, which waits while the main thread answers.
     bool taken = false;
     const std::unique_ptr<QThread> later(
         QThread::create([&] { taken = FirstStart::handOver({"/a.wav", "/two words.wav"}); }));

@@ -9,9 +9,10 @@
 #include <QLabel>
 #include <gtest/gtest.h>
 
-/// A form that names a widget, an icon or a converter which nobody knows shows it only to whoever opens it.
+/// Without this test, only users who open a form would notice that it names an unknown widget, icon or
+/// converter.
 TEST(Forms, EachIsWhole) {
-    static const bool isLoaded = (loadPlugs(), true); // with their widgets and converters
+    static const bool isLoaded = (loadPlugs(), true); // registers widgets and converters of the plugs
     ASSERT_TRUE(isLoaded);
     static QStringList messages;
     const auto before = qInstallMessageHandler(

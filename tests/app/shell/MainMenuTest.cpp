@@ -23,7 +23,7 @@ namespace {
 
 QMVelmoraApplication &application() { return QMVelmoraApplication::sharedInstance(); }
 
-/// Every entry that the user can choose, in submenus too.
+/// Returns all entries that the user can choose, with those of submenus.
 QList<QAction *> entriesOf(const QWidget &menu) {
     QList<QAction *> entries;
     for (QAction *action : menu.actions())
@@ -34,7 +34,8 @@ QList<QAction *> entriesOf(const QWidget &menu) {
     return entries;
 }
 
-/// What a menu shows, with "-" for a line. Lines that part nothing are not to be seen.
+/// Returns the entries that a menu shows, with "-" for each separator. Separators without entries on both
+/// sides are hidden.
 QStringList shownIn(QMenu &menu) {
     menu.ensurePolished();
     QStringList shown;
@@ -44,7 +45,7 @@ QStringList shownIn(QMenu &menu) {
     return shown;
 }
 
-/// An editor window in front.
+/// A window with the editor's menu bar, in front.
 struct Window : QMainWindow {
     Window() {
         application().mainMenu().showIn(menuBar());
@@ -66,7 +67,7 @@ struct Open {
 
 } // namespace
 
-/// Whether a menu may have this key: the sound window and text fields need the others.
+/// Returns whether a menu may have a key. The sound window and text fields use the others.
 static bool isFree(const QString &key) {
     static const QRegularExpression free(R"(^(F\d+|Alt\+(?![1-4+-]$).+|Ctrl\+(?![DEK]$).+)$)");
     static const QRegularExpression moving(
@@ -75,7 +76,7 @@ static bool isFree(const QString &key) {
 }
 
 TEST(MainMenu, HasNoKeyTwiceAndNoTextThatStandsForAnother) {
-    forgetRecentFiles(); // whose names are the user's
+    forgetRecentFiles(); // the names of the user's files may be equal to other entries
     const Window window;
     QStringList keys;
     for (QAction *menu : window.menuBar()->actions())

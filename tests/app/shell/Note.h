@@ -34,8 +34,8 @@ public:
 
     const std::shared_ptr<platform::Undo> steps;
     QString text;
-    QString chosenPath;                            ///< when it asks for one
-    std::counting_semaphore<> *mayWrite = nullptr; ///< holds up the worker
+    QString chosenPath;                            ///< the answer to the next question for a path
+    std::counting_semaphore<> *mayWrite = nullptr; ///< if set, files are written only after it was acquired
 
 protected:
     struct Window : QWidget, platform::CommandTarget {
@@ -65,7 +65,7 @@ inline QString textIn(const QString &path) {
     return QString::fromUtf8(platform::readFile(path).value_or("there is none"));
 }
 
-/// Answers the sheet that comes up, and says what it asked.
+/// Presses a button of the next sheet and returns the question that it asked.
 inline QString answer(const QString &button) {
     if (!comesTrue([] { return dialogInFront() && dialogInFront()->isVisible(); }))
         return "nothing was asked";

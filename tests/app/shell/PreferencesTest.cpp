@@ -59,7 +59,7 @@ TEST(Preferences, OfANewUserGiveUsableValues) {
     EXPECT_EQ(genres[numbers.indexOf(qint64(17))], "Rock");
     EXPECT_EQ(genres[numbers.indexOf(qint64(125))], "Dance Hall");
 
-    // The program does these once, and then remembers it here.
+    // These values note what the program has done once, so that it isn't done again.
     for (const char *key : {"QMLastOpened", "QMImportedV2Actions", "QMLoadedAUSettingsV2"})
         EXPECT_FALSE(defaults.value(key).isValid()) << key;
 }
@@ -82,7 +82,7 @@ TEST(Preferences, ForAdvancedUsersHaveTextsAndADefaultInTheirRange) {
     }
 }
 
-/// The lists of presets, by the name of the settings that they are for.
+/// Returns the lists of presets that come with the program, by the names of their settings.
 static QMap<QString, QVariantList> presetLists() {
     QFile file(":/LocalizedUserDefaults.plist");
     EXPECT_TRUE(file.open(QFile::ReadOnly));
@@ -118,7 +118,7 @@ TEST(Preferences, HoldPresetsThatReplaceEverySetting) {
     }
 }
 
-/// How far two colours stand out from each other, from 1 to 21.
+/// Returns the contrast of two colours, from 1 to 21.
 static double contrast(const QColor &a, const QColor &b) {
     const auto luminance = [](const QColor &colour) {
         const auto linear = [](double part) {

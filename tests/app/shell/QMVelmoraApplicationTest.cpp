@@ -16,7 +16,7 @@
 
 using platform::UserDefaults;
 
-/// Runs the application until it shows an alert, and answers what it says.
+/// Runs the application until an alert appears. Closes it and returns its text.
 static QString shownAlert() {
     QString shown;
     QTimer looking;
@@ -57,7 +57,7 @@ TEST(QMVelmoraApplication, ShowsItsTasksAlsoAfterTheirWindowWasClosed) {
     EXPECT_EQ(show(), platform::CommandState::Disabled);
 }
 
-/// Whether it does when it is told to, or stays for so many milliseconds.
+/// Returns whether the application ends within so many milliseconds after the command to quit.
 static bool quits(int patience) {
     bool stays = false;
     QTimer later;

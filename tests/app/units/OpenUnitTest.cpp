@@ -18,7 +18,7 @@ static std::shared_ptr<QMAUWrapper> unit(const QString &name) {
     return holder ? std::make_shared<QMAUWrapper>(*holder) : nullptr;
 }
 
-/// What a steady sound of 0.25 becomes.
+/// Returns the output of a unit for a steady sound of 0.25.
 static std::vector<float> heardThrough(const std::shared_ptr<QMEffectUnit> &unit) {
     QMEffectChain chain({unit});
     chain.setSource(std::make_shared<ListSource>(std::vector<float>(20'000, 0.25F)));
@@ -91,7 +91,7 @@ TEST(OpenUnit, TellsWhenTheUnitHasEnded) {
     EXPECT_EQ(wrapper->settings()["params"].toMap()["values"].toMap()["after"], 10.0);
 }
 
-/// However much the user changes meanwhile.
+/// Changes of settings don't wait for the unit either.
 TEST(OpenUnit, IsNotHeldUpByAUnitThatHangs) {
     const auto wrapper = unit("hang");
     OpenUnit open(wrapper);

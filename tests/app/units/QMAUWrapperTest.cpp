@@ -19,7 +19,7 @@ static std::shared_ptr<QMAUWrapper> unit(const QString &name, const QVariantMap 
     return unit;
 }
 
-/// Noise that tells each frame from all others.
+/// Returns noise in which each frame differs from all others.
 static std::vector<float> sound(size_t length) {
     std::vector<float> samples(length);
     uint32_t random = 1;

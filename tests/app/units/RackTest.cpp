@@ -30,7 +30,7 @@ struct RackTest : testing::Test {
     }
     ~RackTest() override { document->close(); }
 
-    /// The factors of a track's gains, in their order. One that is passed by counts below 0.
+    /// Returns the factors of a track's gains, in their order. Those of bypassed units are negative.
     std::vector<double> factors(size_t track = 0) const {
         std::vector<double> factors;
         for (const auto &effect : document->tracks()[track]->effects())
@@ -57,7 +57,7 @@ Effects gains(const std::vector<float> &factors) {
 
 } // namespace
 
-/// Whatever happened in between, undo gives back the rack as it was.
+/// Undo restores the rack as it was before each step.
 TEST_F(RackTest, TakesBackEachStepByItself) {
     const auto step = [&](const auto &change) {
         document->undoManager()->breakGroup();
@@ -80,7 +80,7 @@ TEST_F(RackTest, TakesBackEachStepByItself) {
     EXPECT_EQ(rack.effects(), document->tracks()[0]->effects());
 }
 
-/// What was changed in the window of a unit, too, and the window follows.
+/// Undo also takes back changes in the window of a unit, and the window shows it.
 TEST_F(RackTest, TakesBackTheSettingsOfAUnit) {
     const auto unit = std::make_shared<QMAUWrapper>(*QMAudioUnitsHolder::holderForUri("urn:test:level"));
     const auto level = [&] {
@@ -93,7 +93,8 @@ TEST_F(RackTest, TakesBackTheSettingsOfAUnit) {
     ASSERT_TRUE(window && comesTrue([&] { return window->isVisible(); }));
     document->undoManager()->breakGroup();
     window->shownSettings()->setValue("level", 2.0);
-    document->undoManager()->breakGroup(); // as between two messages of a unit's own view
+    // A unit's own view sends several messages during one change.
+    document->undoManager()->breakGroup();
     window->shownSettings()->setValue("level", 3.0);
     undo();
     EXPECT_EQ(level(), 0.5);
@@ -103,7 +104,7 @@ TEST_F(RackTest, TakesBackTheSettingsOfAUnit) {
     EXPECT_EQ(level(), 3);
 }
 
-/// Units that aren't installed, too: with their maker, their settings and whether they are passed by.
+/// Effects that aren't installed also keep their maker, settings and bypass.
 TEST_F(RackTest, DraggedToAnotherTrackEffectsKeepAllThatIsKnownOfThem) {
     const QVariantMap settings = {{"params", QVariantMap{{"data", QByteArray("\0state", 6)}}}};
     const auto missing = QMEffectUnitManager::sharedInstance().unit("Old Reverb", "Maker", settings);

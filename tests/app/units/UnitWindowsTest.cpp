@@ -50,7 +50,7 @@ struct UnitWindow : testing::Test {
         ADD_FAILURE() << entry.toStdString();
     }
 
-    /// Chooses from the menu of presets, and a file in the panel that opens.
+    /// Chooses an entry of the menu of presets, and then a file in the panel that opens.
     void chooseFile(const QString &entry, const QString &path) const {
         choosePreset(entry);
         auto *panel = dialog->findChild<QFileDialog *>();
@@ -80,7 +80,8 @@ TEST_F(UnitWindow, ChangesTheUnitWithThePlainView) {
     EXPECT_EQ(dialog->shownSettings()->value("level"), 0.5);
 }
 
-/// The unit ends after so many frames: what the user has set must neither be lost nor end it for ever.
+/// This unit ends after a set number of frames. The user's settings are kept when it ends, but dropped if it
+/// ends again with them.
 TEST(UnitSheet, KeepsWhatWasSetWhenTheUnitEndsButNotTwice) {
     const auto holder = *QMAudioUnitsHolder::holderForUri("urn:test:exit");
     const QVariantMap lasting = {
@@ -112,7 +113,8 @@ TEST_F(UnitWindow, TakesPresetsFromFilesOfItsOwnUnitOnly) {
     QVariantMap params = platform::readPropertyList(platform::readFile(own).value()).value().toMap();
     EXPECT_EQ(params["name"], "Loud 1.5");
 
-    for (const QVariant &otherUnit : {QVariant("urn:test:late"), QVariant()}) { // as other systems write them
+    // Files of another unit, and those of other systems, which name no unit.
+    for (const QVariant &otherUnit : {QVariant("urn:test:late"), QVariant()}) {
         params["uri"] = otherUnit;
         if (!otherUnit.isValid())
             params.remove("uri");
@@ -131,7 +133,7 @@ TEST_F(UnitWindow, TakesPresetsFromFilesOfItsOwnUnitOnly) {
     EXPECT_EQ(presets[0].toMap()["name"], "Loud 1.5");
 }
 
-/// The unit fills in the rest, which is no change that anybody made.
+/// The unit fills in the missing values, which doesn't count as a change by the user.
 TEST_F(UnitWindow, KeepsTheNameOfAPresetThatLeavesSomethingOut) {
     const QVariantMap plain = {{"name", "Plain"},
                                {"value", QVariantMap{{"params", QVariantMap{{"uri", "urn:test:level"},

@@ -21,7 +21,7 @@ protected:
 
     QString path(const QString &name) const { return _folder.filePath(name); }
 
-    /// Comes back when the helper watches the editor.
+    /// Starts the helper, and returns its exit code once it watches the editor.
     int start(const QString &newProgram, const QString &then) {
         return QProcess::execute(QCoreApplication::applicationDirPath() + "/../bin/velmora-updater",
                                  {_process, path("old"), newProgram, then});
@@ -49,7 +49,7 @@ TEST_F(UpdateHelper, ReplacesAProgramThatHasEnded) {
     endEditor();
     EXPECT_TRUE(becomes("started", "3.1\n"));
     EXPECT_TRUE(becomes("old/version", "3.1\n"));
-    EXPECT_TRUE(comesTrue([&] { return !QFile::exists(next); })); // in the trash
+    EXPECT_TRUE(comesTrue([&] { return !QFile::exists(next); })); // moved to the trash
 }
 
 TEST_F(UpdateHelper, GoesBackWhenTheNewOneDoesNotStart) {

@@ -6,8 +6,8 @@
 #include <QDir>
 #include <QFile>
 
-/// A folder that holds as much of a program as updates look at. When it is started it writes its version into
-/// the file "started" beside itself.
+/// Makes a folder with as much of a program as updates look at. The program writes its version into the file
+/// "started" beside itself when it is started.
 inline QString makeProgram(const QString &folder, const QString &version, const QString &answer) {
     EXPECT_TRUE(QDir().mkpath(folder + "/bin"));
     EXPECT_TRUE(platform::writeFile(folder + "/version", version.toUtf8() + '\n'));

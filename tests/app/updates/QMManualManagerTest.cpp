@@ -24,7 +24,8 @@ class Manual : public testing::Test {
 protected:
     Manual() {
         QDir(folder).removeRecursively();
-        qputenv("XDG_DATA_DIRS", folder.toUtf8()); // without the programs of this machine
+        // Hides the programs of this machine.
+        qputenv("XDG_DATA_DIRS", folder.toUtf8());
         setViewer("application/pdf=viewer.desktop;");
         QDesktopServices::setUrlHandler("file", &viewer, "setSource");
     }
@@ -42,7 +43,7 @@ protected:
         ASSERT_TRUE(platform::writeFile(folder + "/manual.pdf", content));
     }
 
-    /// What the desktop notes of the programs that the user has installed.
+    /// Sets which installed program opens a type of file, in the file where desktops note it.
     static void setViewer(const QByteArray &entry) {
         const QString programs = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
         ASSERT_TRUE(QDir().mkpath(programs));
@@ -51,7 +52,7 @@ protected:
 
     const QString folder =
         QStandardPaths::writableLocation(QStandardPaths::GenericDataLocation) + "/VelmoraPro3";
-    QTextBrowser viewer; ///< in place of the desktop's
+    QTextBrowser viewer; ///< opens files in place of the desktop's viewer
 };
 
 QVariantMap offer(const WebServer &server, const char *path, const QString &version, const QString &revision,
@@ -60,7 +61,7 @@ QVariantMap offer(const WebServer &server, const char *path, const QString &vers
         {"version", version}, {"revision", revision}, {"size", size}, {"url", server.url(path).toString()}};
 }
 
-/// The next alert gets its first button pressed.
+/// Presses the first button of the next alert and returns its text.
 QString agree() {
     const auto alert = [] { return qobject_cast<QMessageBox *>(QApplication::activeModalWidget()); };
     EXPECT_TRUE(comesTrue(alert));
@@ -76,11 +77,12 @@ TEST_F(Manual, OpensTheNewestWithoutAServer) {
         QMManualManager::sharedInstance().showHelp();
         return viewer.source().toLocalFile().toStdString();
     };
-    const std::string brought = shown(); // by the program
+    // The manual that came with the program.
+    const std::string brought = shown();
     EXPECT_TRUE(brought.ends_with("/share/VelmoraPro3/manual.pdf"));
     install("3.0", "2", "%PDF- revised");
     EXPECT_EQ(shown(), (folder + "/manual.pdf").toStdString());
-    ASSERT_TRUE(QFile::remove(folder + "/manual.pdf")); // the list alone is no manual
+    ASSERT_TRUE(QFile::remove(folder + "/manual.pdf")); // the list of manuals remains, but the manual is gone
     EXPECT_EQ(shown(), brought);
 }
 
@@ -95,7 +97,7 @@ TEST_F(Manual, SaysSoWhereNothingShowsItAndIsSilentUnasked) {
     EXPECT_EQ(agree(), "The help file could not be opened");
 }
 
-/// Revision 10 comes after 9, and what is no manual never takes the place of one.
+/// Revision 10 is newer than 9, and a file that isn't a manual never replaces one.
 TEST_F(Manual, TakesNewRevisionsOnly) {
     const struct {
         QByteArray content;
@@ -118,7 +120,8 @@ TEST_F(Manual, TakesNewRevisionsOnly) {
             if (isTaken)
                 EXPECT_TRUE(comesTrue([&] { return !viewer.source().isEmpty(); }));
             else
-                agree(); // that it could not be installed
+                // Closes the message that the manual couldn't be installed.
+                agree();
         } else {
             EXPECT_TRUE(comesTrue([&] { return !server.requests().empty(); }));
         }

@@ -22,13 +22,13 @@ class Updater : public testing::Test {
 protected:
     QString path(const QString &name) const { return _folder.filePath(name); }
 
-    /// Makes an archive, as tar takes it after the name, of a program that was prepared.
+    /// Returns an archive of a prepared program, made by tar with more arguments.
     QByteArray archive(const QStringList &arguments) const {
         outputOf("tar", QStringList{"-czPf", path("archive"), "-C", path("")} + arguments);
         return platform::readFile(path("archive")).value();
     }
 
-    /// Signs as the makers do, with a key of that name.
+    /// Returns a signature of the content as the makers would sign it, with a key of the given name.
     QByteArray signature(const QByteArray &content, const QString &key = "makers") const {
         EXPECT_TRUE(platform::writeFile(path("content"), content));
         publicKey(key);
@@ -47,7 +47,7 @@ protected:
     const QString program = makeProgram(path("My Program"), "3.0", "3.0");
 };
 
-/// What a check or download came to.
+/// Keeps the result of a check or download.
 struct Heard {
     int outcome = -100;
     QMUpdater::Result result;
@@ -131,7 +131,7 @@ TEST_F(Updater, ForgetsWhatWasCancelled) {
     EXPECT_EQ(next.outcome, QMUpdater::Found);
 }
 
-/// All but the first are refused, and leave nothing behind.
+/// All archives but the first are refused and leave no files behind.
 TEST_F(Updater, TakesOnlyWhatTheMakersHaveSigned) {
     makeProgram(path("good"), New, New);
     makeProgram(path("older"), "98", "98");

@@ -2,13 +2,14 @@
 
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "framework/sources/QMAudioSource.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/support/Samples.h"
 
 #include <gtest/gtest.h>
 
 namespace {
 
-/// What is heard: how many frames, and which frame of the track is in their middle, where nothing fades.
+/// How many frames are played, and which frame of the track is in their middle, where nothing fades.
 struct Heard {
     int64_t frames;
     double middle;
@@ -27,7 +28,7 @@ Heard heard(const std::shared_ptr<QMAudioSource> &source) {
 }
 
 TEST(EditPreview, PlaysHalfASecondOfWhatAnEditWouldChange) {
-    std::vector<float> ramp(1500); // of which each frame tells its place, at 1000 Hz
+    std::vector<float> ramp(1500); // a sound at 1000 Hz whose samples tell their frame
     for (size_t i = 0; i < ramp.size(); ++i)
         ramp[i] = float(i) / 2000;
     const auto track = trackOf(dataOf(ramp, 1, 1000));
@@ -36,6 +37,8 @@ TEST(EditPreview, PlaysHalfASecondOfWhatAnEditWouldChange) {
     EXPECT_EQ(heard(selectionPreview(*track, true)), (Heard{500, 750}));
     EXPECT_EQ(heard(editPreview(*track, false)), (Heard{1500, 750}));
     EXPECT_EQ(heard(editPreview(*track, true)), (Heard{900, 1050})) << "as if it were deleted";
+    platform::UserDefaults::standard().setValue("QMEditPreviewSize", 0);
+    EXPECT_EQ(heard(selectionPreview(*track, false)), (Heard{500, 650})) << "a preview always has a length";
 
     track->metadata()->setValue("volume", 0.5);
     EXPECT_EQ(heard(editPreview(*track, true)), (Heard{900, 525}));

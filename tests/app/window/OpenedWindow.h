@@ -4,11 +4,12 @@
 #include "app/window/QMSoundWindowController.h"
 #include "tests/support/Hands.h"
 
-/// The window of a document, in front and at a size that tests can count on.
+/// Returns the window of a document, in front and with a fixed size.
 inline QMSoundWindowController *openedWindow(const QMSoundDocument &document) {
     auto *window = dynamic_cast<QMSoundWindowController *>(document.window());
     window->resize(760, 560);
     activate(*window);
-    QTest::qWait(1); // the document tells of its changes a little later
+    // The document posts its changes a little later.
+    QTest::qWait(1);
     return window;
 }

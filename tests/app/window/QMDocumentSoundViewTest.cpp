@@ -26,10 +26,11 @@ using testing::ElementsAre;
 
 namespace {
 
-constexpr int64_t Zoom = 100; // frames a point
+constexpr int64_t Zoom = 100; // frames per point
 constexpr int Width = 1000;
 
-/// A window with two tracks. The first has clips at 0 to 20, 30 to 40, 40 to 60 and 80 to 90 thousand.
+/// Tests with a window that has two tracks. The first has clips at 0 to 20, 30 to 40, 40 to 60 and 80 to 90
+/// thousand frames.
 class TrackViews : public testing::Test {
 protected:
     TrackViews() {
@@ -54,7 +55,8 @@ protected:
         UserDefaults::standard().setValue("QMShowVolumes", false);
     }
     ~TrackViews() override {
-        QTest::mouseRelease(list->windowHandle(), Qt::LeftButton); // or later moves are drags, after send()
+        // Without a release, later moves would count as drags after send().
+        QTest::mouseRelease(list->windowHandle(), Qt::LeftButton);
         list.reset();
         document->close();
         for (const char *key : {"QMShowVolumes", "QMShowEnvelope"})
@@ -66,7 +68,8 @@ protected:
     QMDocumentSoundView &view(int index = 0) const {
         return *list->viewForTrack(tracks[size_t(index)])->soundView();
     }
-    /// A place in the window: a thousand frames of a track's view and a part of its height.
+    /// Returns a point of the window: thousands of frames from the start of a track's view, and a part of its
+    /// height.
     QPoint at(double thousands, double part = 0.4, int track = 0) const {
         return view(track).mapTo(list.get(),
                                  QPoint(int(thousands * 1000 / Zoom), int(part * view(track).height())));
@@ -83,7 +86,7 @@ protected:
         release(to, keys);
     }
 
-    /// An event as the desktop tells it.
+    /// Sends an event in the way in which the desktop does.
     void send(QEvent::Type type, QPoint place, Qt::KeyboardModifiers keys = {},
               int time = QTest::lastMouseTimestamp) const {
         const bool isDown = type != QEvent::MouseButtonRelease;
@@ -92,14 +95,14 @@ protected:
                             type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton, type, keys, time);
         QCoreApplication::processEvents();
     }
-    /// So soon after other clicks that it counts as one more.
+    /// Clicks so soon after other clicks that it counts as one more of them.
     void clickAtOnce(QPoint place) const {
         const int time = QTest::lastMouseTimestamp - 400;
         send(QEvent::MouseButtonPress, place, {}, time);
         send(QEvent::MouseButtonRelease, place, {}, time);
     }
 
-    /// Starts and ends of a track's clips on the timeline, in thousands.
+    /// Returns the starts and ends of a track's clips on the timeline, in thousands of frames.
     std::vector<int> clips(int index = 0) const {
         std::vector<int> places;
         const QMTrackContent content = tracks[size_t(index)]->content();
@@ -121,7 +124,7 @@ TEST_F(TrackViews, MoveClipsAndGapsWithTheMouseAndTakeItBack) {
     const std::vector<int> before = clips();
     const struct {
         const char *what;
-        double from, to; // thousands of frames
+        double from, to; // in thousands of frames
         Qt::KeyboardModifiers keys;
         std::vector<int> wanted;
         const char *undoName;
@@ -216,7 +219,8 @@ TEST_F(TrackViews, ShowWhereAClipOfAnotherTrackWillLie) {
     send(QEvent::MouseMove, at(36), Qt::ControlModifier);
     send(QEvent::MouseMove, at(70, 0.4, 1), Qt::ControlModifier);
     ASSERT_EQ(changed().size(), 100);
-    EXPECT_EQ(changed().front(), 650); // the clip was held in its middle
+    // The pointer holds the clip in its middle.
+    EXPECT_EQ(changed().front(), 650);
     send(QEvent::MouseMove, at(25, 0.4, 1), Qt::ControlModifier);
     EXPECT_EQ(changed().back(), 599) << "what lies there makes room";
     send(QEvent::MouseMove, at(35), Qt::ControlModifier);
@@ -232,7 +236,7 @@ TEST_F(TrackViews, KeepADraggedClipInTimeWithTheOthers) {
     EXPECT_EQ(tracks[1]->sound()->selection(), QMSoundSelection(30'000, 40'000));
 
     document->markers()->addMarker({"A", 36'000, 0});
-    drag(at(35), at(31.2), Qt::ControlModifier); // its end is close to the marker
+    drag(at(35), at(31.2), Qt::ControlModifier); // the clip's end is close to the marker
     EXPECT_EQ(tracks[0]->content().clips()[1].end, 36'000);
 
     press(at(33), Qt::ControlModifier);
@@ -253,7 +257,7 @@ TEST_F(TrackViews, DragThePointsOfAnEnvelope) {
     ASSERT_EQ(list.volumes().size(), 3);
     EXPECT_EQ(list.volumes()[1].position, 25'000);
     EXPECT_NEAR(list.volumes()[1].volume, 1.5, 0.02);
-    drag(at(25, 0.25, 1), at(99, 0.75, 1)); // no further than the next point
+    drag(at(25, 0.25, 1), at(99, 0.75, 1)); // a point can't be dragged beyond the next one
     EXPECT_EQ(list.volumes()[1].position, 49'998);
     document->undoManager()->undo();
     EXPECT_EQ(list.volumes()[1].position, 25'000);
@@ -263,7 +267,8 @@ TEST_F(TrackViews, DragThePointsOfAnEnvelope) {
         document->undoManager()->undo();
     EXPECT_EQ(list.volumes().size(), 3);
 
-    drag(at(0, 0.5, 1), at(10, 0.75, 1)); // a clip's end stays
+    // The point at the end of a clip only moves up and down.
+    drag(at(0, 0.5, 1), at(10, 0.75, 1));
     EXPECT_EQ(list.volumes()[0].position, 0);
     EXPECT_NEAR(list.volumes()[0].volume, 0.5, 0.02);
 }
@@ -273,7 +278,7 @@ TEST_F(TrackViews, SelectWithinAClipAndScrollAlong) {
         double from, to;
         QMSoundSelection wanted;
     } drags[] = {{35, 70, {35'000, 40'000}},
-                 {25, 50, {30'000, 40'000}}, // from a gap to the first clip that it reaches
+                 {25, 50, {30'000, 40'000}}, // the selection reaches from a gap to the first clip
                  {73, 35, {40'000, 60'000}},
                  {64, 68, {68'000, 68'000}}};
     for (const auto &[from, to, wanted] : drags) {
@@ -301,7 +306,7 @@ TEST_F(TrackViews, CatchAtClipsMarkersAndThePlayHead) {
     const auto selection = [&] { return tracks[1]->sound()->selection(); };
     drag(at(14.7, 0.4, 1), at(25.3, 0.4, 1));
     EXPECT_EQ(selection(), QMSoundSelection(15'000, 25'000));
-    drag(at(5, 0.4, 1), at(40.2, 0.4, 1)); // where a clip of the other track ends
+    drag(at(5, 0.4, 1), at(40.2, 0.4, 1)); // close to the end of a clip in the other track
     EXPECT_EQ(selection(), QMSoundSelection(5000, 40'000));
 
     press(at(10, 0.4, 1));
@@ -310,7 +315,7 @@ TEST_F(TrackViews, CatchAtClipsMarkersAndThePlayHead) {
     send(QEvent::MouseButtonRelease, at(15.2, 0.4, 1), Qt::ControlModifier);
 }
 
-/// Whatever the height at which it is done.
+/// Selecting works in the same way at each height of a track.
 TEST_F(TrackViews, SelectInAllChannelsAndChangeNothing) {
     UserDefaults::standard().setValue("QMShowVolumes", true);
     tracks.push_back(trackOf(QMSoundData::silence({44100, 2, 1}, 50'000)));
@@ -323,7 +328,7 @@ TEST_F(TrackViews, SelectInAllChannelsAndChangeNothing) {
     const auto state = document->state();
     const struct {
         const char *what;
-        double from, to; ///< in points from the start of the sound
+        double from, to; ///< points from the start of the sound
         int clicks;
         QMSoundSelection wanted;
     } gestures[] = {
@@ -342,7 +347,8 @@ TEST_F(TrackViews, SelectInAllChannelsAndChangeNothing) {
     for (const int track : {1, 2}) {
         for (double part = 0.05; part < 1; part += 0.1) {
             for (const auto &[what, from, to, clicks, wanted] : gestures) {
-                tracks[size_t(track)]->sound()->setSelection({45'000, 45'000}); // nothing has edges
+                // A selection without a length has no edges to drag.
+                tracks[size_t(track)]->sound()->setSelection({45'000, 45'000});
                 const auto place = [&, track = track](double x) { return at((x + 15.01) / 10, part, track); };
                 if (clicks > 1)
                     QTest::mouseDClick(list->windowHandle(), Qt::LeftButton, {}, place(from));
@@ -394,7 +400,8 @@ TEST_F(TrackViews, MakeTheLineOfVolumesClearUnderThePointer) {
 TEST_F(TrackViews, HaveControlsThatLeaveSpaceToPlayback) {
     QMTrackView *const first = list->viewForTrack(tracks[0]);
     const auto buttons = first->findChildren<QToolButton *>();
-    ASSERT_EQ(buttons.size(), 3); // nothing shows effects here, so the second is hidden
+    // The button for effects is hidden, since no effects can be shown here.
+    ASSERT_EQ(buttons.size(), 3);
     const int height = view(1).height();
     click(buttons[0]);
     EXPECT_EQ(tracks[0]->metadata()->value("collapsed"), false);

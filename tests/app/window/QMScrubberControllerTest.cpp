@@ -23,7 +23,8 @@ TEST(QMScrubberController, MovesThePlayHeadAndTheWindowAlong) {
     EXPECT_EQ(moved[1][0].toLongLong(), 310'000);
     EXPECT_EQ(window.left, 309'500);
 
-    scrubber.reset(); // as the strip does when it is arranged anew
+    // The strip deletes the scrubber when its parts are arranged anew.
+    scrubber.reset();
     controller.setTracks({});
     controller.setPlayHead(5);
 }

@@ -87,7 +87,7 @@ struct SoundWindowWithClick : SoundWindow {
     }
     SoundWindowWithClick() : SoundWindow(click()) {}
 
-    /// The column of the window in which the waveform reaches up to the click's level.
+    /// Returns the column of the window in which the waveform reaches the level of the click.
     int columnOfPeak() const {
         const QImage picture = waveform()->grab().toImage();
         const QColor wave = QMVelmoraController::colorForKey("QMWaveformColor");
@@ -254,7 +254,7 @@ TEST_F(SoundWindow, GrowsAndShrinksWithTheOverviewAndKeepsItsOwnSize) {
     auto *overview = find<OverviewPane>();
     const int tracks = waveform()->height(), high = overview->height();
     EXPECT_EQ(UserDefaults::standard().string("QMSoundDocumentFrame"), "") << "the user hasn't resized it";
-    for (const int width : {755, 758, 760}) { // drags an edge
+    for (const int width : {755, 758, 760}) { // as if the user dragged an edge
         window->windowHandle()->resize(width, 560);
         QCoreApplication::processEvents();
     }
@@ -360,7 +360,7 @@ TEST_F(SoundWindow, NothingReplacesWhatIsBeingTyped) {
     SelectionField *end = window->findChildren<SelectionField *>()[SelectionField::End];
     end->setFocus();
     end->selectAll();
-    document->currentTrack()->sound()->setSelection({0, 44'100}); // as an edit does that ends now
+    document->currentTrack()->sound()->setSelection({0, 44'100}); // as an edit does when it ends
     QTest::qWait(1);
     QTest::keyClicks(end, "3");
     document->currentTrack()->sound()->setSelection({0, 88'200});
@@ -408,7 +408,8 @@ TEST_F(SoundWindow, TheWheelScrollsTracksWhereTheyDontFitAndElseTheTime) {
         const QPointF place(300, 20);
         QWheelEvent event(place, waveform()->mapToGlobal(place), {}, {0, -120}, Qt::NoButton, modifiers,
                           Qt::NoScrollPhase, false);
-        QSpontaneKeyEvent::setSpontaneous(&event); // else nobody but the waveform gets it
+        // Qt passes only spontaneous events on to the parents of a widget.
+        QSpontaneKeyEvent::setSpontaneous(&event);
         qApp->notify(waveform(), &event);
     };
     const double fit = window->zoomLevel();
@@ -566,7 +567,7 @@ TEST_F(SoundWindow, WorksOnTheTrackWhoseControlsAreUsed) {
 
 TEST_F(SoundWindow, HasAStripOfLargeButtons) {
     const auto buttons = [&] {
-        QMap<int, QPushButton *> found; // from left to right
+        QMap<int, QPushButton *> found; // ordered from left to right
         for (auto *button : window->findChildren<QPushButton *>())
             if (button->isVisible())
                 found[button->x()] = button;
@@ -604,7 +605,7 @@ TEST_F(SoundWindow, PrintsWhatTheScreenIsTooCoarseFor) {
     constexpr double Zoom = 400, Scale = 8;
     document->tracks()[0]->sound()->replace({40'000, 40'001}, dataOf(std::vector{0.9F}));
     document->tracks()[0]->sound()->replace({40'200, 40'201},
-                                            dataOf(std::vector{0.9F})); // half a point later
+                                            dataOf(std::vector{0.9F})); // half a point after the first
     window->scrollToZoom(0, Zoom);
     auto *tracks = dynamic_cast<QMTrackListView *>(find<QMScrollView>()->widget());
     QImage page(tracks->size() * Scale, QImage::Format_RGB32);
@@ -634,7 +635,8 @@ TEST_F(SoundWindow, PrintsTheSameOnADarkDesktop) {
     const QPalette light = QApplication::palette();
     QApplication::setPalette(QPalette(Qt::white, Qt::black, Qt::gray, Qt::black, Qt::darkGray, Qt::white,
                                       Qt::white, Qt::black, Qt::black));
-    QTest::qWait(1); // windows hear of it a little later
+    // Windows notice the new colours a little later.
+    QTest::qWait(1);
     const QImage onDark = printed();
     EXPECT_EQ(tracks->palette().color(QPalette::Window), Qt::black) << "the window stays dark";
     QApplication::setPalette(light);

@@ -14,7 +14,7 @@
 
 namespace {
 
-/// 100 frames a point, the first one at 15.
+/// Tests with a view in which the sound begins at point 15 and each point stands for 100 frames.
 struct QMWholeSoundViewTest : testing::Test {
     QMWholeSoundViewTest() {
         overview.resize(1030, 100);
@@ -43,11 +43,11 @@ struct QMWholeSoundViewTest : testing::Test {
 TEST_F(QMWholeSoundViewTest, ScrollsAndZoomsByItsFrame) {
     drag(300, 350);
     expectRange(25'000, 45'000);
-    drag(266, 216); // its left edge
+    drag(266, 216); // the left edge of the range
     expectRange(20'000, 45'000);
     drag(464, 514);
     expectRange(20'000, 50'000);
-    drag(215, 2000); // an edge stays on its side
+    drag(215, 2000); // an edge stays on its side of the other one
     EXPECT_LT(window.left, window.right);
 }
 

@@ -33,7 +33,7 @@ struct TemporaryFile : CFile {
     ~TemporaryFile() override { DestroyFile(); }
 };
 
-/// 16-bit mono up to its samples, with a chunk of odd length before them.
+/// Writes the beginning of a 16-bit mono file up to its samples. A chunk of odd length lies before them.
 void startCaf(CStream &file) {
     file.SetChunkType(CStream::WideSizes | CStream::NoPadding);
     file.SetStringType(CStream::TerminatedString);
@@ -131,7 +131,8 @@ TEST_F(CFileTest, GivesItsCodesOnlyToNewFiles) {
     }
 }
 
-/// Reads and writes of all sizes, by marker and by position, against the same on bytes in memory.
+/// Random reads and writes of all sizes, by marker and by position, give the same as those on bytes in
+/// memory.
 TEST_F(CFileTest, ReadsWhatWasWrittenWhateverTheOrder) {
     QRandomGenerator random(1);
     QByteArray expected;
@@ -140,7 +141,7 @@ TEST_F(CFileTest, ReadsWhatWasWrittenWhateverTheOrder) {
         const qint64 position = random.bounded(300'000);
         const qint64 length = 1 + random.bounded(i % 10 ? 300 : 100'000);
         const bool byMarker = random.bounded(3);
-        if (byMarker && random.bounded(3)) // else goes on where the last one ended
+        if (byMarker && random.bounded(3)) // without a new marker, the file goes on where it was
             file.SetMarker(position);
         const qint64 start = byMarker ? file.GetMarker() : position;
         if (random.bounded(2)) {

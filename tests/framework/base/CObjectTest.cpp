@@ -11,13 +11,13 @@ namespace {
 
 constexpr quint32 Rename = fourChars("chnm");
 
-/// Writes down what it hears.
+/// Notes the messages that it receives.
 class Listener : public CObject {
 public:
     Listener(const QString &name, QStringList &log) : _name(name), _log(log) {}
     ~Listener() override { _log << _name + " is gone"; }
 
-    CObject *leaves = nullptr; ///< when it hears something
+    CObject *leaves = nullptr; ///< if set, the object that the listener leaves at its next message
 
 protected:
     void *ProcessMessage(quint32 message, CObject *, void *data) override {

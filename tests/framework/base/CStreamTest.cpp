@@ -176,7 +176,7 @@ TEST(CStream, BelievesNoSizeBeyondWhatIsThere) {
         int type;
         const char *size;
     } cases[] = {
-        {0, "ffffffff"}, // "to the end"
+        {0, "ffffffff"}, // stands for "up to the end"
         {0, "00000009"},
         {CStream::WideSizes, "ffffffffffffffff"},
         {CStream::WideSizes, "7fffffffffffffff"},

@@ -27,13 +27,14 @@ TEST(TempFilesVolume, IsTheChosenOneOrThatOfTheHome) {
     EXPECT_EQ(volumeFor(last.uuid.isEmpty() ? "QMFakeUUID:" + last.path : last.uuid), last.path);
 
     const auto space = [](const QString &path) { return QStorageInfo(path).bytesAvailable(); };
-    const qint64 most = space(volumeFor("largest")) * 1.01; // others write meanwhile
+    const qint64 most = space(volumeFor("largest")) * 1.01; // other programs write to the disk, too
     for (const platform::Volume &volume : volumes)
         if (volume.browsable && volume.local && volume.isWritable())
             EXPECT_GE(most, space(volume.path)) << volume.path.toStdString();
 }
 
-/// Once, for a second: the largest one is then the largest of the others.
+/// Only the first search waits for a server that doesn't answer, and no longer than a second. After that, the
+/// largest of the other volumes is used.
 TEST(TempFilesVolume, WaitsForNoServerWithoutAnAnswer) {
     const QTemporaryDir folder;
     UserDefaults::standard().setValue("QMTempFilesVolumeUUID", "largest");
@@ -44,7 +45,7 @@ TEST(TempFilesVolume, WaitsForNoServerWithoutAnAnswer) {
             "fd=" + QByteArray::number(server) + ",rootmode=40000,user_id=0,group_id=0,allow_other";
         if (server < 0 ||
             mount("server:/share", QFile::encodeName(folder.path()), "fuse.sshfs", 0, options) != 0)
-            _exit(77); // not allowed here: skipped
+            _exit(77); // mounting isn't allowed here, so the test is skipped
         const QList<platform::Volume> volumes = volumesForTempFiles();
         EXPECT_TRUE(std::ranges::any_of(
             volumes, [&](const platform::Volume &volume) { return volume.path == folder.path(); }));

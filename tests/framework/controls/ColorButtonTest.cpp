@@ -7,7 +7,7 @@
 #include <QColorDialog>
 #include <QVBoxLayout>
 
-/// A colour acts while the user is choosing, and the old one comes back when he thinks better of it.
+/// A colour has its effect while the user is still choosing. Cancel restores the old one.
 TEST(ColorButton, ChangesAColorOfTheSettings) {
     platform::DictionarySettings settings;
     settings.setValue("paint", colorToMap(Qt::red));

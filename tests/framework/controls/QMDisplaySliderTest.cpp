@@ -18,7 +18,7 @@ struct QMDisplaySliderTest : testing::Test {
         window.show();
     }
 
-    /// The one that shows the value, if any: others may still be fading.
+    /// Returns the displayer of the current value, or nullptr. Earlier displayers may still be fading.
     QMValueDisplayer *displayer() const {
         QMValueDisplayer *last = nullptr;
         for (QObject *child : window.children())
@@ -73,7 +73,7 @@ TEST_F(QMDisplaySliderTest, ShowsWhatKeysDoAndNothingThatCodeDoes) {
 
 TEST_F(QMDisplaySliderTest, BringsTheKnobToTheMouseAndLetsItBeDraggedOn) {
     int moves = 0;
-    QObject::connect(&slider, &QSlider::actionTriggered, [&] { ++moves; }); // what forms listen to
+    QObject::connect(&slider, &QSlider::actionTriggered, [&] { ++moves; }); // forms listen to this signal
     QTest::mousePress(&slider, Qt::LeftButton, {}, QPoint(150, 15));
     EXPECT_NEAR(slider.value(), 50, 1);
     EXPECT_EQ(moves, 1);

@@ -19,7 +19,7 @@ struct QMPopUpButtonTest : testing::Test {
         });
     }
 
-    /// Without waiting for it.
+    /// Lets the timer for a held button end without waiting for it.
     void passHalfASecond() {
         auto *hold = button.findChild<QTimer *>();
         EXPECT_EQ(hold->interval(), 500);

@@ -19,7 +19,7 @@ struct QMResizeViewTest : testing::Test {
         UserDefaults::standard().setValue("QMEffectsViewSize", 200);
     }
 
-    /// Drags the handle to that place on the track.
+    /// Drags the handle to a column of the track.
     void drag(int x) {
         QTest::mousePress(&handle, Qt::LeftButton, {}, QPoint(0, 50));
         moveTo(x);

@@ -6,7 +6,7 @@ namespace {
 
 using Tempo = std::optional<double>;
 
-/// What the last of some taps answers, which come in these milliseconds after each other.
+/// Returns the tempo after the last of several taps, with the given milliseconds between them.
 Tempo tempoOf(std::initializer_list<int> intervals) {
     QMTapController controller;
     int64_t now = 5'000'000;

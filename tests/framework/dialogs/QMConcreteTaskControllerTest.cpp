@@ -54,7 +54,7 @@ TEST_F(QMConcreteTaskControllerTest, PauseAndCancelReachTheWorker) {
     EXPECT_TRUE(comesTrue([&] { return window->findChild<QProgressBar *>()->value() > 0; }));
 
     click(window, "Pause");
-    QTest::qWait(50); // the block that was being worked on
+    QTest::qWait(50); // the worker finishes its block first
     const int before = blocks;
     QTest::qWait(100);
     EXPECT_EQ(blocks, before);
@@ -86,7 +86,7 @@ TEST_F(QMConcreteTaskControllerTest, TasksStandBelowEachOtherInOneWindow) {
         task->stopTask();
     EXPECT_TRUE(windows().isEmpty());
 
-    // Before the old window is quite gone.
+    // The old window is still being closed.
     const auto next = shownTask("Reverse");
     ASSERT_EQ(windows().size(), 1);
     EXPECT_EQ(windows().first()->geometry(), QRect(70, 80, 500, height));

@@ -10,7 +10,7 @@
 
 namespace {
 
-/// Notes what reaches it.
+/// Counts the events that reach it.
 struct View : QWidget {
     View() { setFocusPolicy(Qt::StrongFocus); }
     bool event(QEvent *event) override {
@@ -27,7 +27,7 @@ struct View : QWidget {
 TEST(QMDocumentModalSession, BlocksItsWindowWhichStillScrolls) {
     QMainWindow window;
     auto *view = new View;
-    auto *inner = new QScrollArea(view); // which has nothing to scroll
+    auto *inner = new QScrollArea(view); // has nothing to scroll
     inner->setGeometry(0, 0, 600, 400);
     window.setCentralWidget(view);
     window.resize(600, 400);

@@ -12,7 +12,7 @@ TEST(QMFormatController, EditsWhatTheFormatKeepsInTheMetadata) {
     const auto answer = [&](const QString &button) {
         QTimer::singleShot(0, [&, button] {
             EXPECT_EQ(delay->value(), 40);
-            type(delay, "70"); // the button takes over what is being typed
+            type(delay, "70"); // pressing the button also accepts the typed value
             click(&dialog, button);
         });
         return dialog.runModalForPrefs(prefs);
@@ -29,7 +29,7 @@ TEST(QMFormatSettings, AreKnownToFormsByShortNames) {
     QObject::connect(&settings, &platform::Settings::changed, [&](const QString &key) { changes += key; });
     settings.setValue("bitRate", 128);
     EXPECT_EQ(settings.values(), (QVariantMap{{"QMBitrate", 128}}));
-    EXPECT_TRUE(changes.contains("bitRate")); // by which its control hears of it
+    EXPECT_TRUE(changes.contains("bitRate")); // the control in a form learns of the change by this name
     settings.setValue("bitRate", {});
     EXPECT_TRUE(settings.values().isEmpty());
 }

@@ -25,7 +25,7 @@ protected:
     static QStringList favourites() {
         return UserDefaults::standard().value("QMLocationsList").toStringList();
     }
-    /// As a click on the entry does.
+    /// Chooses an entry as a click does.
     void take(const QString &title) {
         const int index = _list.findText(title);
         ASSERT_GE(index, 0);
@@ -57,7 +57,7 @@ TEST_F(LocationControllerTest, OffersTheFoldersChosenLately) {
     EXPECT_EQ(_list.location(), QDir::homePath());
 }
 
-/// A disk that isn't there today may come back.
+/// A disk that is missing today may be plugged in again.
 TEST_F(LocationControllerTest, KeepsAFolderThatIsMissing) {
     _list.setOriginal();
     _list.setLocation(folder("away"));

@@ -10,7 +10,7 @@ using testing::ElementsAre;
 
 namespace {
 
-/// Two panes, of which the second is the larger one, and a field below both.
+/// A window with a small and a large pane, and a field below both.
 struct Window : VLPreferenceWindowController {
     explicit Window(const QString &name) : VLPreferenceWindowController(name, new QLineEdit("fixed")) {
         add("Small", {300, 100});
@@ -71,7 +71,7 @@ TEST(VLPreferenceWindowController, ShowsThePaneThatTheUserChooses) {
     EXPECT_EQ(window.activePane(), "Large");
 }
 
-/// The owner's refusals leave everything as it is, the remembered sizes included.
+/// When the owner refuses to change the pane or to close, the window and its remembered sizes stay the same.
 TEST(VLPreferenceWindowController, ComesBackAsItWasLeft) {
     QRect frame;
     {

@@ -3,7 +3,7 @@
 #include <cmath>
 #include <gtest/gtest.h>
 
-/// As many numbers lie within each distance from 0 as the normal distribution has there, on both sides.
+/// The share of numbers within each distance from 0 is that of the normal distribution, on both sides.
 TEST(Gauss, IsNormallyDistributed) {
     constexpr int Count = 2'000'000;
     constexpr double Distances[] = {0.1, 0.5, 1, 1.5, 2, 3, 3.5, 4};

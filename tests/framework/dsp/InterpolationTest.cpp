@@ -56,7 +56,7 @@ TEST(Interpolation, GoesOnWithANoteThatHasJustBegun) {
             for (int64_t i = Start; i < Start + Gap; i++)
                 ASSERT_NEAR(samples[size_t(i)], whole[size_t(i)], 0.05) << i;
             std::ranges::reverse(whole);
-            std::rotate(whole.begin(), whole.end() - Gap, whole.end()); // the gap lies there again
+            std::rotate(whole.begin(), whole.end() - Gap, whole.end()); // moves the gap back to its place
         }
     }
 }

@@ -3,7 +3,7 @@
 #include <random>
 #include <vector>
 
-/// Always the same.
+/// Returns noise that is the same in each call.
 inline std::vector<float> noise(size_t samples) {
     std::minstd_rand random;
     std::vector<float> noise(samples);

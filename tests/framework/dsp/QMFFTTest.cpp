@@ -18,7 +18,7 @@ TEST(QMFFT, GivesTheSamplesBack) {
     }
 }
 
-/// All sizes at once: numpy takes long to start.
+/// Compares all sizes in one run, because numpy takes long to start.
 TEST(QMFFT, AgreesWithNumpy) {
     const QString script = "import sys, numpy\n"
                            "samples = numpy.frombuffer(sys.stdin.buffer.read(), 'f4')\n"

@@ -15,7 +15,7 @@ using Steps = QMResponseEffect::Steps;
 
 static double same(double) { return 1; }
 
-/// From 40 Hz on, 12 dB up and down by turns, an octave each.
+/// Returns the gain at a frequency. From 40 Hz on, it is 12 dB up and down by turns, an octave apart.
 static double wavy(double frequency) {
     const double octaves = std::log2(std::max(frequency, 40.0) / 40);
     return std::pow(10, 12 * std::cos(std::numbers::pi * octaves) / 20);

@@ -31,10 +31,10 @@ public:
     }
 
 private:
-    const std::function<double(double)> _gain; ///< by the frequency
+    const std::function<double(double)> _gain; ///< returns the gain at a frequency
 };
 
-/// Removes a steady level.
+/// Removes the mean of each block.
 class Levelling : public QMBlockTransformer {
 public:
     explicit Levelling(const std::shared_ptr<QMAudioSource> &source) : QMBlockTransformer(1024) {
@@ -50,7 +50,7 @@ public:
         std::for_each(first, end, [mean](float &sample) { sample -= mean; });
     }
 
-    int failing = 0; ///< the number of the block
+    int failing = 0; ///< the number of the block that fails; 0: none
 
 private:
     int _blocks = 0;
@@ -82,7 +82,8 @@ TEST(QMSpectrumTransformer, KeepsDamageWhereItIs) {
             ASSERT_NEAR(result[i], samples[i] / 2, 1e-6) << i;
 }
 
-/// 12 dB more at 640 Hz, as an equalizer with a band for each octave does it.
+/// Returns the gain at a frequency of an equalizer with a band for each octave, after the band at 640 Hz was
+/// raised by 12 dB.
 static double boost(double frequency) {
     const double octaves = std::min(std::abs(std::log2(std::max(frequency, 1.0) / 640)), 1.0);
     return std::pow(10, 12 * (1 + std::cos(std::numbers::pi * octaves)) / 2 / 20);
@@ -107,7 +108,7 @@ TEST(QMSpectrumTransformer, LeavesNoStepsBetweenBlocks) {
 
 namespace {
 
-/// Makes all blocks equally loud.
+/// Gives all blocks the same loudness.
 class Evener : public QMSpectrumTransformer {
 public:
     Evener() : QMSpectrumTransformer(4096) {}

@@ -13,7 +13,7 @@ using Samples = std::vector<float>;
 
 static constexpr double Rate = 48000;
 
-/// Each channel by itself.
+/// Returns the stretched channels.
 static std::vector<Samples> stretched(const std::vector<Samples> &channels, Quality quality, double stretch,
                                       int threads = 1, double rate = Rate) {
     int64_t place = 0;
@@ -68,7 +68,7 @@ TEST(TimeStretcher, KeepsEachClickOnceAndInTime) {
         }
 }
 
-/// How strong a tone is, every 50 ms, in decibels.
+/// Returns the lowest and highest level of a tone in decibels, measured every 50 ms.
 static std::pair<double, double> levels(const Samples &samples, double frequency) {
     double least = 1e9, most = -1e9;
     constexpr size_t Block = 9600;

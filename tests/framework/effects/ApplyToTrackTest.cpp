@@ -25,7 +25,7 @@ static platform::Result<> apply(const std::shared_ptr<QMEffectSource> &source, Q
     return applyToTrack(*source, track, range, *QMTaskController::taskWithName(""), seams);
 }
 
-/// Each frame has its number.
+/// Returns a track in which each sample has the number of its frame.
 static std::shared_ptr<QMTrack> counting(int frames) {
     std::vector<int16_t> samples(size_t(frames), 0);
     std::iota(samples.begin(), samples.end(), int16_t(0));
@@ -38,7 +38,7 @@ static std::vector<int16_t> part(const QMTrack &track, int64_t from, int64_t to)
 
 namespace {
 
-/// Plays one channel backwards.
+/// Plays the first channel backwards.
 class Backwards : public QMFloatTransformer {
 public:
     bool reverses() const override { return true; }
@@ -60,7 +60,7 @@ private:
     std::vector<float> _samples;
 };
 
-/// Adds to each frame the one that came so many before.
+/// Adds the sound once more, late by a number of frames.
 class Delay : public QMFloatTransformer {
 public:
     explicit Delay(int64_t frames) : _frames(frames) {}
@@ -83,7 +83,7 @@ private:
     std::vector<float> _before;
 };
 
-/// The same in parts, which begin anywhere.
+/// The same delay for parts that are worked on at the same time and may begin anywhere.
 class DelayInParts : public Delay {
 public:
     explicit DelayInParts(int64_t frames, std::atomic<int> &parts) : Delay(frames), _parts(parts) {}
@@ -100,7 +100,7 @@ private:
     std::atomic<int> &_parts;
 };
 
-/// Knows nothing but stereo, of which it leaves the left side.
+/// Takes only stereo, and silences the right channel.
 class LeftOnly : public QMFloatTransformer {
 public:
     StreamDescription closestFormatTo(const StreamDescription &format) const override {
@@ -112,7 +112,7 @@ public:
     }
 };
 
-/// Breaks after its first block.
+/// Fails after its first block.
 class Breaking : public QMFloatTransformer {
 public:
     void transformData(const AudioBuffers &, int64_t &frames) override {
@@ -144,7 +144,7 @@ protected:
 
 } // namespace
 
-/// The right channel may still be selected from a stereo track.
+/// A selection of the right channel may be left over from a stereo track.
 TEST(ApplyToTrack, ChangesAMonoTrackWhateverChannelIsSelected) {
     setSmartEdits(0);
     const auto track = trackOf(dataOf(std::vector<int16_t>(10, 7)));
@@ -153,7 +153,7 @@ TEST(ApplyToTrack, ChangesAMonoTrackWhateverChannelIsSelected) {
     EXPECT_THAT(samplesOf(*track), ElementsAre(7, 7, 0, 0, 7, 7, 0, 0, 7, 7));
 }
 
-/// There one margin is shorter than the other, and each has changed places.
+/// Close to the end of a clip, the margins for fades differ in length, and reversing swaps them.
 TEST(ApplyToTrack, ReversesExactlyNearTheEndsOfAClip) {
     setSmartEdits(20); // 441 frames on each side
     for (const int64_t start : {0, 100, 1900, 2000}) {
@@ -168,7 +168,7 @@ TEST(ApplyToTrack, ReversesExactlyNearTheEndsOfAClip) {
         for (int64_t i = 0; i < 4000; i++) {
             const int64_t expected = i < start || i >= end ? i : start + end - 1 - i;
             ASSERT_EQ(hard[size_t(i)], expected) << start;
-            if (std::min(std::abs(i - start), std::abs(i - end)) > 441) // beside the seams
+            if (std::min(std::abs(i - start), std::abs(i - end)) > 441) // outside of the fades
                 ASSERT_EQ(smart[size_t(i)], expected) << start;
         }
     }

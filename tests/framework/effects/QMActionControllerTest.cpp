@@ -84,7 +84,7 @@ TEST_F(QMActionControllerTest, RemembersTheLastFiveWhichDiffer) {
     EXPECT_THAT(notes, ElementsAre(4));
 }
 
-/// As it lies in the settings and comes from the clipboard, which anybody can write to.
+/// Returns an action as the settings and the clipboard store it. Any program can write there.
 QVariantMap stored(const QString &target, const QString &selector, const QVariantList &arguments) {
     return {
         {"name", "Stored"},
@@ -134,7 +134,7 @@ TEST_F(QMActionControllerTest, DoesNothingThatNobodyRegistered) {
     EXPECT_EQ(samplesOf(*track)[500], 10'000);
 }
 
-/// Such as those of an effect that comes with another release.
+/// A favourite may belong to an effect of another release.
 TEST_F(QMActionControllerTest, KeepsFavouritesThatItDoesNotKnow) {
     const QVariantMap unknown = stored("class:Future", "do:", {});
     UserDefaults::standard().setValue("QMFavoriteActions", QVariantList{unknown, note(1).stored()});

@@ -56,7 +56,7 @@ private:
     bool _bypass = false;
 };
 
-/// An effect as the editor has them.
+/// The dialog of an effect, built like those of the editor.
 class Echo : public QMLevelController {
 public:
     Echo() : QMLevelController("EchoWindow", "QMEchoSettings2", defaults) {}
@@ -101,7 +101,7 @@ struct QMEffectControllerTest : testing::Test {
         type(dialog->findChild<QWidget *>("delay"), delay);
     }
 
-    /// What the file of the preferences holds now.
+    /// Returns the stored settings, read from their file.
     static QVariantMap file() {
         EXPECT_TRUE(UserDefaults::standard().synchronize());
         const auto bytes =
@@ -317,7 +317,7 @@ TEST_F(QMEffectControllerTest, APreviewStopsTheDocumentAndEndsWithTheDialog) {
     EXPECT_FALSE(player->isPlaying());
 
     click(dialog, "Preview");
-    player->stop(); // has come to its end
+    player->stop(); // the sound has ended by itself
     click(dialog, "Preview");
     EXPECT_TRUE(player->isPlaying());
     dialog->close();
@@ -332,7 +332,7 @@ TEST_F(QMEffectControllerTest, PreviewsAnEffectOnWhatIsSelected) {
     dialog.effect = std::make_shared<QMAmplifyEffect>(0.5);
     dialog.setTrack(track);
     dialog.play();
-    // Quieter ones are those of fades, as after each pause that a busy machine makes.
+    // Counts only full samples. Lower ones belong to fades, as after each pause of a busy machine.
     const auto heard = [&] {
         return std::ranges::count_if(devices.played("speaker", 1), [](float sample) { return sample > 0; });
     };

@@ -15,7 +15,7 @@ QImage picture() {
     return image;
 }
 
-/// An image in an archive, as another program may have put it there.
+/// An image in an archive as another program may have written it.
 struct ArchivedFile : platform::Archivable {
     explicit ArchivedFile(const QByteArray &bytes) : file(bytes) {}
     QStringList archivedClasses() const override { return {"NSBitmapImageRep", "NSImageRep", "NSObject"}; }
@@ -45,7 +45,7 @@ TEST(Artwork, IsABitmapOfAnyUsualKind) {
     EXPECT_EQ(artworkFromFile(gif).size(), QSize(10, 8));
 }
 
-/// It would take a picture of the user's into the next file that is saved.
+/// Otherwise, any picture of the user could get into the next saved file.
 TEST(Artwork, IsNoDrawingThatNamesOtherFiles) {
     const QTemporaryDir folder;
     const QString secret = folder.filePath("secret.png");

@@ -18,7 +18,7 @@ using testing::IsEmpty;
 
 namespace {
 
-/// Its encoder is a line for the shell, which knows the file as $0.
+/// Writes with a shell script in place of an encoder. The script knows the file as $0.
 class Writer : public QMToolWriter {
 public:
     explicit Writer(const QString &script) : _script(script) {}
@@ -48,7 +48,7 @@ protected:
     Result<> save(const QString &script, const std::shared_ptr<QMTrack> &track) {
         return Writer(script).writeTracks({track}, path, {}, *task);
     }
-    /// Fails, and leaves all as it was.
+    /// Expects a save to fail and to leave everything as it was. Returns the error.
     platform::Error failureOf(const QString &script) {
         EXPECT_TRUE(platform::writeFile(path, "old"));
         const Result<> written = save(script, longSound());
@@ -58,8 +58,8 @@ protected:
         return written ? platform::Error() : written.error();
     }
 
-    /// Pipes, processes and saved files that this program has open. It has others too, but Qt's threads open
-    /// theirs at any time, and so does the sanitizer, with pipes that children would inherit.
+    /// Returns the pipes, processes and saved files that this program has open. Other files are left out,
+    /// since Qt's threads and the sanitizer open theirs at any time, with pipes that children would inherit.
     std::vector<std::string> openFiles() const {
         std::vector<std::string> files;
         for (const QString &number : QDir("/proc/self/fd").entryList(QDir::System | QDir::Files)) {
@@ -99,7 +99,7 @@ TEST_F(CodecToolsTest, LeaveNoHalfFile) {
     EXPECT_THAT(reason.toStdString(), AllOf(HasSubstr("3"), HasSubstr("too much")));
     const QString full = failureOf("head -c 99999 > \"$0\"; cat > /dev/full").text;
     EXPECT_THAT(full.toStdString(), HasSubstr("No space left"));
-    failureOf("cat > \"$0\"; exit 1"); // tells it at the very end
+    failureOf("cat > \"$0\"; exit 1"); // fails only after it has taken all samples
     failureOf("exit 0");
 
     platform::async([task = task] {
@@ -127,5 +127,5 @@ TEST_F(CodecToolsTest, RunFiftyAtOnceAndLeaveNothingBehind) {
         one.wait();
     EXPECT_EQ(good, 50);
     EXPECT_THAT(openFiles(), IsEmpty());
-    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1); // no child
+    EXPECT_EQ(waitpid(-1, nullptr, WNOHANG), -1); // no child process is left
 }

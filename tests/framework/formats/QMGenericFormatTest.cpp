@@ -19,7 +19,7 @@ using platform::Result;
 
 namespace {
 
-/// Files of this format hold a byte that says how many bytes a sample has, then the samples of one channel.
+/// Reads a format with a byte for the number of bytes in a sample, followed by the samples of one channel.
 class Decoder : public CSoundDecoder {
 public:
     explicit Decoder(CFile &file) : _file(file) {}
@@ -31,7 +31,7 @@ public:
         metadata["QMTitle"] = "Title";
         return QMSoundQuality(48000, _bytes, 1);
     }
-    /// Small pieces, as codecs have them.
+    /// Returns small blocks, as codecs do.
     Result<Block> ReadBlock() override {
         _piece = _file.ReadBytes(100 * _bytes);
         return std::as_bytes(std::span(_piece));
@@ -43,7 +43,7 @@ private:
     QByteArray _piece;
 };
 
-/// Writes floats, and behind them the settings.
+/// Writes floats, followed by the settings.
 class Encoder : public CSoundEncoder {
 public:
     explicit Encoder(CFile &file) : _file(file) {}

@@ -36,7 +36,7 @@ protected:
     static QString name(const QMSoundFormatManager::Format &format) {
         return format ? format->formatName() : "none";
     }
-    /// Which format opens a file of that name and content.
+    /// Returns the name of the format that opens a file with this name and content.
     QString opener(const QString &fileName, const QByteArray &content, uint32_t type = 0) {
         const QString path = folder.filePath(fileName);
         EXPECT_TRUE(platform::writeFile(path, content));

@@ -20,11 +20,11 @@ namespace {
 
 const Error Refusal{"test", 7, "No more paper."};
 
-/// Writes plain floats; each step into the file as a letter, too. Fails where it is told to.
+/// Writes plain floats. Notes each step as a letter, and fails after the steps that a test names.
 class Writer : public QMSoundFormatWriter {
 public:
     QString steps;
-    QString failsAfter = "none"; ///< these steps
+    QString failsAfter = "none"; ///< fails as soon as `steps` is equal to this
 
     Result<> startWriteFile(const QString &path, const QVariantMap &) override {
         _file.setFileName(path);
@@ -66,7 +66,7 @@ protected:
         const auto *first = reinterpret_cast<const float *>(bytes.constData());
         return {first, first + bytes.size() / 4};
     }
-    /// Nothing was touched, and nothing was left behind.
+    /// Expects the old file to be unchanged and alone in its folder.
     void expectOldFile() const {
         EXPECT_EQ(content(), "old");
         EXPECT_EQ(QDir(folder.path()).entryList(QDir::Files | QDir::Hidden), QStringList("song.raw"));

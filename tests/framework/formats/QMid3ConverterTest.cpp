@@ -22,7 +22,7 @@ QImage picture() {
     return image;
 }
 
-/// A moment of MP3 without a tag.
+/// Returns a moment of MP3 sound without a tag.
 QByteArray frames() {
     return outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=0.2", "-id3v2_version", "0",
                                "-write_xing", "0", "-f", "mp3", "-"});
@@ -121,7 +121,7 @@ TEST_F(QMid3ConverterTest, KeepsThePictureFileOfAnotherProgram) {
     EXPECT_TRUE(converter.dataFromTags(metadata).endsWith(bytes("image/jpeg\0\3\0") + file.data()));
 }
 
-/// A tag by hand. Sizes below 128 are the same in all versions.
+/// Returns a tag with the given frames. Sizes below 128 are written in the same way in all versions.
 static QByteArray tag(char version, char flags, const QByteArray &frames) {
     QByteArray bytes = QByteArray("ID3") + version + '\0' + flags + QByteArray(4, '\0') + frames;
     bytes[8] = char(frames.size() >> 7);
@@ -196,7 +196,7 @@ TEST_F(QMid3ConverterTest, LeavesWhatIsNotChanged) {
                     .contains(bytes("\1\xFE\xFF\0M\0o\0o\0d\0\0\xFE\xFF\3\x91")))
         << "version 3 knows no UTF-8";
 
-    // Version 3 has one frame for all who took part.
+    // Version 3 has a single frame for all people involved.
     const QByteArray engineer = bytes("\3engineer\0Otto"), violin = bytes("\3violin\0\xC3\x85sa"),
                      old3 = bytes("\0engineer\0Otto");
     EXPECT_TRUE(changed(tag(4, 0, frame("TIPL", engineer) + frame("TMCL", violin)), "QMTitle", "B", 3)
@@ -212,7 +212,7 @@ TEST_F(QMid3ConverterTest, LeavesWhatIsNotChanged) {
                   .count("TPE1"),
               1);
 
-    // Where a title is there twice, neither of them comes back.
+    // When a tag contains two titles, a change replaces both.
     const QByteArray twice = tag(3, 0, frame("TIT2", bytes("\0Long")) + frame("TIT2", bytes("\0Longer")));
     EXPECT_EQ(converter.tagsFromData(changed(twice, "QMTitle", "B", 3))["QMTitle"], "B");
     EXPECT_FALSE(converter.tagsFromData(changed(twice, "QMTitle", "", 3)).contains("QMTitle"));

@@ -12,7 +12,7 @@ TEST(TrackFiller, KeepsSoundInItsPlaceUnlessMostOfItWouldBeSilence) {
     filler.addMissing(Second);
     for (int jump = 0; jump < 100; jump++) {
         filler.add(std::as_bytes(std::span(sound)));
-        filler.addMissing(500 * Second); // as the numbers of a damaged file can say again and again
+        filler.addMissing(500 * Second); // a damaged file can ask for this again and again
     }
     const QMSoundData data = filler.finish().front()->sound()->data();
     const std::vector<int16_t> samples = samplesOf(data.part(0, 3 * Second));

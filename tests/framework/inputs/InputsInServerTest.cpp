@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// With a private sound server that runs in real time. Its microphone hears noise.
+/// Runs a private sound server in real time, whose microphone hears noise.
 class InputsInServer : public Test {
 protected:
     InputsInServer() : _usual(Devices::replaceShared(_devices.get())) {
@@ -59,14 +59,17 @@ TEST_F(InputsInServer, RecordEverySampleWhileTheMainThreadIsBusy) {
         waitForFrames(puller, 4800);
         const int64_t begun = puller.length();
         for (int i = 0; i < 1000 && puller.length() < begun + 24000; i++)
-            std::this_thread::sleep_for(10ms); // without any event
+            // The main thread handles no events.
+            std::this_thread::sleep_for(10ms);
         puller.finish();
         ASSERT_GE(puller.length(), begun + 24000);
         const auto begin = beginOfNoise(puller.channels[0], 0);
-        if (source->lostFrames() > 0 || begin < 0) // the machine was too busy to record it, or to play it
+        // The machine was too busy to record or play the noise.
+        if (source->lostFrames() > 0 || begin < 0)
             continue;
         EXPECT_NE(puller.channels[0].back(), 0);
-        const auto silence = [&](size_t channel) { // a busy server links one channel after the other
+        // A busy server connects one channel after the other.
+        const auto silence = [&](size_t channel) {
             return std::ranges::find_if(puller.channels[channel], [](float sample) { return sample != 0; }) -
                    puller.channels[channel].begin();
         };
@@ -85,7 +88,7 @@ TEST_F(InputsInServer, OutliveTheServerAndKeepTheTime) {
     server.signal("pipewire", SIGKILL);
     EXPECT_TRUE(comesTrue([&] { return source->problem().has_value(); }));
     EXPECT_TRUE(comesTrue([&] { return !source->problem(); }));
-    // The silence of the gap comes all at once, so only frames behind this moment tell that it is over.
+    // All silence of the gap arrives at once. Only frames after this moment show that the input is back.
     const int64_t back = source->frameAt(Devices::shared().now()).value_or(0);
     EXPECT_TRUE(comesTrue([&] { return puller.length() >= back + 24000; }));
     EXPECT_TRUE(comesTrue([&] { return source->level(0) > 0; }));
@@ -93,7 +96,7 @@ TEST_F(InputsInServer, OutliveTheServerAndKeepTheTime) {
     const AudioTime after = Devices::shared().now();
     EXPECT_NEAR(double(source->frameAt(after).value_or(0) - frameBefore) / 48000,
                 std::chrono::duration<double>(after - before).count(), 0.3);
-    // A busy machine delivers late, and catches up. What was left out in the gap would stay missing.
+    // A busy machine delivers late but catches up, whereas frames left out in the gap would stay missing.
     EXPECT_TRUE(comesTrue([&] {
         return std::abs(source->frameAt(Devices::shared().now()).value_or(0) - puller.length()) < 14400;
     }));

@@ -10,7 +10,7 @@ using platform::UserDefaults;
 
 namespace {
 
-/// "SOURCE, DEVICE, PORT: ID" of each row.
+/// Returns "SOURCE, DEVICE, PORT: ID" for each row of the list.
 std::vector<std::string> rows(QMDeviceDescription::Direction direction) {
     std::vector<std::string> rows;
     for (const QMDeviceDescription &device : deviceList(direction))

@@ -24,9 +24,9 @@ struct LocalStreams : testing::Test {
         QMVelmoraController::sharedInstance().setCurrentStreamer(nullptr);
     }
 
-    /// Since the beginning, in frames.
+    /// Returns the frames that have passed since the start of the test.
     double passed() const { return std::chrono::duration<double>(devices.now() - begin).count() * 48000; }
-    /// Lets time pass until all of it has been pulled.
+    /// Lets time pass, and waits until all of its frames have been pulled.
     void rest(const Puller &puller, double seconds) {
         devices.run(seconds);
         EXPECT_TRUE(comesTrue([&] { return double(puller.length()) > passed() - 2048; }));
@@ -37,7 +37,8 @@ struct LocalStreams : testing::Test {
         ASSERT_TRUE(player->start());
         run(devices, *player, seconds + 0.1);
         stop(devices, *player);
-        EXPECT_TRUE(comesTrue([&] { return streamer->hasStopped.load(); })); // the listener has a thread
+        // The listener works on a thread of its own.
+        EXPECT_TRUE(comesTrue([&] { return streamer->hasStopped.load(); }));
     }
 
     FakeDevices devices;
@@ -76,7 +77,7 @@ TEST_F(LocalStreams, TheCurrentOneIsOfWhicheverDocumentPlays) {
     source->setInterRate(48000);
     source->setConfiguration(QMRecorderSource::Mono);
     Puller puller(source);
-    rest(puller, 0.5); // nothing has been played yet
+    rest(puller, 0.5); // no document has played yet
     QMVelmoraController::sharedInstance().setCurrentStreamer(streamer);
     play(0.5);
     rest(puller, 0.5);

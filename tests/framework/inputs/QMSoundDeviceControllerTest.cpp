@@ -89,7 +89,7 @@ TEST(QMRecordSettingsController, ChangesTheDevice) {
 
     choose("fl", "3 - bl");
     EXPECT_EQ(QMChannelMap::forDevice(Box, QMChannelMap::Input).channels[0], 0);
-    devices.unplug("box"); // which ends the sheet
+    devices.unplug("box"); // this also closes the sheet
     EXPECT_EQ(panel->result(), QMGenericModalController::OK);
     EXPECT_EQ(QMChannelMap::forDevice(Box, QMChannelMap::Input).channels[0], 2);
     for (const QString key : {"QMInputMapbox", "QMInputWishbox"})

@@ -23,7 +23,7 @@ auto tone(double frequency, double level, double rate = 48000) {
     };
 }
 
-/// How much of a sound is a tone, from 0 to its level.
+/// Returns the level of a tone in a sound; 0: the sound doesn't contain it.
 double levelOfTone(const std::vector<float> &samples, double frequency, double rate) {
     double sine = 0, cosine = 0;
     for (size_t i = 0; i < samples.size(); i++) {
@@ -189,7 +189,7 @@ TEST_F(RecorderSource, GivesThePlaceOfAMissingDeviceToTheDefaultOne) {
     devices.unplug("microphone");
     EXPECT_FALSE(source->setRunningState(true));
     EXPECT_TRUE(source->problem());
-    plugIn("microphone", {"FL", "FR"}); // it goes on trying
+    plugIn("microphone", {"FL", "FR"}); // the source has gone on trying to open it
     EXPECT_FALSE(source->problem());
 }
 
@@ -241,7 +241,7 @@ TEST_F(RecorderSource, BeginsAnewInAnotherFormat) {
     EXPECT_EQ(frames, 1000);
 }
 
-/// The longest step between two samples, from the second second on.
+/// Returns the largest step between two samples after the first second.
 float steepest(const std::vector<float> &samples) {
     float steepest = 0;
     for (size_t i = 48000; i + 1 < samples.size(); i++)

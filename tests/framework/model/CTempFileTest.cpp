@@ -32,8 +32,8 @@ TEST(CTempFile, TakesNoMoreOfTheSystemsFilesThanItHasTo) {
     getrlimit(RLIMIT_NOFILE, &allowed);
     EXPECT_EQ(allowed.rlim_cur, allowed.rlim_max);
 
-    // The sanitizer needs a file to look at an object for the first time: at what logs, and at a file that
-    // fails.
+    // The sanitizer opens a file when it sees a type of object for the first time, so logging and a failing
+    // file are used once before.
     QLoggingCategory::setFilterRules("*=false");
     EXPECT_FALSE(CFile(CFileRec("/missing"), CFile::ReadOnly).IsValid());
     const qsizetype before = openFiles();

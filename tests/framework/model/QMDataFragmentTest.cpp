@@ -13,7 +13,7 @@ static const QMSoundQuality Mono16(44100, 2, 1);
 
 static QDir temporaryFiles() { return QDir(*platform::temporaryFolder(), "Temp_Velm_*.velmoratemp"); }
 
-/// Fragments with their number as every sample.
+/// Returns a fragment in which each sample is the given number.
 static std::shared_ptr<const QMDataFragment> fragment(int16_t number, int64_t frames) {
     const std::vector<int16_t> samples(size_t(frames), number);
     return QMDataFragment::store(Mono16, samples.data(), frames);
@@ -32,7 +32,7 @@ TEST(QMDataFragment, LiesOnDiskBeyondTheBudgetUntilNobodyHoldsIt) {
     for (int16_t i = 0; i < 400; i++) {
         fragments.push_back(fragment(i, 1 + int64_t(random() % 300'000)));
         if (i % 3 == 0)
-            fragments[random() % fragments.size()].reset(); // its room is used again
+            fragments[random() % fragments.size()].reset(); // later fragments use its space again
     }
     const qsizetype files = temporaryFiles().count();
     EXPECT_GE(files, 1);

@@ -75,7 +75,7 @@ TEST(QMMarkerList, TakesOverWhatComesInThePlaceOfAsMuchSound) {
         {false, {}, {50, 100, 150, 200, 250}},
         {false, {{"new", 20}}, {50, 120, 200, 250}},
         {true, {{"new", 20}}, {50, 100, 120, 150, 200, 250}},
-        {false, {{"100", 0}, {"150", 50}}, {50, 100, 150, 200, 250}}, // where it was copied
+        {false, {{"100", 0}, {"150", 50}}, {50, 100, 150, 200, 250}}, // pasted where it was copied
     };
     for (const auto &[keepsReplaced, brought, expected] : cases) {
         const auto list = listOf({50, 100, 150, 200, 250});
@@ -88,7 +88,7 @@ TEST(QMMarkerList, KeepsWhatIsLeftOfARegion) {
     const QMMarker region = {.name = "Verse", .position = 100, .length = 200, .notes = {{"note", "a"}}};
     const struct {
         QMSoundSelection cut;
-        int64_t position, length; ///< 0: it goes with its sound
+        int64_t position, length; ///< 0: the region is removed with its sound
     } cases[] = {{{150, 200}, 100, 150}, {{50, 150}, 50, 150},   {{0, 250}, 0, 50},
                  {{100, 300}, 0, 0},     {{250, 900}, 100, 150}, {{50, 900}, 0, 0}};
     for (const auto &[cut, position, length] : cases) {

@@ -29,7 +29,7 @@ QStringList filesIn(const QString &folder) {
 
 QString trash() { return qEnvironmentVariable("XDG_DATA_HOME") + "/Trash/files/"; }
 
-/// Those that appear in a folder, beside what other tests have left there.
+/// The files that appear in a folder after the object was made. Earlier ones belong to other tests.
 class NewFiles {
 public:
     explicit NewFiles(const QString &folder) : _folder(folder), _before(filesIn(folder)) {}
@@ -44,7 +44,7 @@ private:
     const QStringList _before;
 };
 
-/// Frames that say which they are.
+/// Records a block in which the samples of each frame tell its number.
 platform::Result<> recordMore(QMRecordedData &recording) {
     std::vector<int16_t> samples(2 * Block);
     for (int64_t i = 0; i < Block; i++) {
@@ -54,7 +54,8 @@ platform::Result<> recordMore(QMRecordedData &recording) {
     return recording.append(samples.data(), Block);
 }
 
-/// How many frames of a file, as another program reads it, are in their order from one on.
+/// Returns how many frames of a file, read by another program, are in order from the given one on. Fails if
+/// others follow.
 int64_t framesInOrder(const QString &path, int64_t from = 0) {
     const QByteArray sound = outputOf("sox", {path, "-t", "raw", "-"});
     const auto *samples = reinterpret_cast<const int16_t *>(sound.constData());
@@ -81,7 +82,7 @@ bool isTold(const QString &text) {
             told = alert->informativeText();
             alert->defaultButton()->click();
         }
-        return told.contains(text); // others may still be told of a test before
+        return told.contains(text); // other alerts may belong to a test before
     });
 }
 
@@ -90,7 +91,7 @@ bool isTold(const QString &text) {
 TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
     const NewFiles trashed(trash()), recorded(*platform::temporaryFolder());
     recordUntilKilled(3 << 20, [](QMRecordedData &recording) {
-        static CTempFile edit; // of a sound that lies elsewhere
+        static CTempFile edit; // the temporary file of an edit, which a crash doesn't restore
         edit.Store("edit", 0, 4);
         while (recording.length() < 60 * Rate)
             ASSERT_TRUE(recordMore(recording));
@@ -140,7 +141,7 @@ TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {
         const QMSoundQuality quality(48000, bytes, 2);
         std::vector<uint8_t> samples(size_t(400'000 * quality.sample()));
         for (uint8_t &byte : samples)
-            byte = random() % 0x40; // floats above 0, too
+            byte = random() % 0x40; // floats are above 0, too
         QMRecordedData recording(quality, 700'000);
         std::vector<QMSoundData> seen;
         std::atomic<size_t> looks = 0;
@@ -149,7 +150,7 @@ TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {
                 const int64_t count = std::min<int64_t>(random() % 20'000, 400'000 - at);
                 ASSERT_TRUE(recording.append(&samples[size_t(at * quality.sample())], count));
                 at += count;
-                while (looks < 3) // or it is all there before anybody looks
+                while (looks < 3) // waits for readers, who should see the recording grow
                     std::this_thread::yield();
             }
         });
@@ -189,7 +190,7 @@ TEST(QMRecordedData, AFullDiskCostsNothingOfWhatIsThere) {
             while (recordMore(recording)) {}
         });
 
-        CTempFile::CleanTempFiles([](const QString &) {}); // without room to put the files together
+        CTempFile::CleanTempFiles([](const QString &) {}); // the disk has no space to join the files
 
         const QString recovered = folder + "/Recovered/";
         int64_t frames = 0;

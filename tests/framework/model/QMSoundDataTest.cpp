@@ -10,7 +10,7 @@ static const QMSoundQuality Mono16(44100, 2, 1);
 
 static QMSoundData noise(std::mt19937 &random, int64_t frames) {
     std::vector<int16_t> samples(static_cast<size_t>(frames));
-    // mostly quiet, so that a peak that was cut away would show
+    // Most samples are quiet, so that a peak that was left behind after a cut would be seen.
     for (int16_t &sample : samples)
         sample = int16_t(random() % 400 ? random() % 100 : random() % 60000 - 30000);
     return dataOf(samples);
@@ -43,7 +43,7 @@ TEST(QMSoundData, HoldsAfterAnyEditsWhatAnArrayWouldHold) {
         wanted.insert(wanted.begin() + from, inserted.begin(), inserted.end());
         ASSERT_EQ(data.length(), int64_t(wanted.size()));
 
-        // a view of any range: nothing is missed, and nothing seen that isn't there or close by
+        // The peak of any range misses nothing, and includes only samples in the range or close to it.
         const int64_t left = int64_t(random() % (wanted.size() + 1));
         const int64_t right = std::min(left + 1 + int64_t(random() % 9000), data.length());
         if (left < right) {

@@ -71,7 +71,7 @@ TEST(QMSound, MovesSavedSelectionsWithWhatIsEdited) {
 
 namespace {
 
-/// Counts up; fails where it is told to.
+/// Delivers samples that count up, and fails at the given position.
 class Counter : public QMAudioSource {
 public:
     Counter(int64_t length, int64_t failsAt) : _length(length), _failsAt(failsAt) {}
@@ -102,7 +102,7 @@ private:
 } // namespace
 
 TEST(QMSound, TakesAllThatASourceDelivers) {
-    const int64_t length = 5'000'001; // several blocks, and a bit
+    const int64_t length = 5'000'001; // several blocks and a part of one
     const auto sound = soundOf({7});
     ASSERT_TRUE(sound->appendSource(std::make_shared<Counter>(length, length)));
     const std::vector<int16_t> samples = samplesOf(sound->data());

@@ -4,7 +4,7 @@
 #include <gtest/gtest.h>
 #include <random>
 
-/// The widened range's extremes, counted one by one.
+/// Returns the peak of a range, widened to whole blocks of 512 frames, by looking at each sample.
 static QMPeak plainPeak(const std::vector<float> &samples, int channels, int channel, int64_t from,
                         int64_t to) {
     const int64_t frames = int64_t(samples.size()) / channels;
@@ -27,7 +27,7 @@ TEST(QMSummary, FindsThePeaksOfAnyRange) {
         for (int i = 0; i < 50; i++)
             samples[random() % samples.size()] = i % 2 ? 0.9F : -0.8F;
 
-        QMSummary summary; // which grows as a recording does
+        QMSummary summary; // grows as that of a recording does
         for (int64_t end = 0; end < frames;) {
             const int64_t count = std::min(int64_t(random() % 6000), frames - end);
             summary.append(QMSoundQuality(44100, 4, channels), &samples[size_t(end * channels)], count);

@@ -11,7 +11,8 @@ static QMSoundData constant(int16_t value, int64_t frames) {
     return dataOf(std::vector(size_t(frames), value));
 }
 
-/// Clips A, B and C of 100 frames with the samples 1, 2 and 3, and gaps of 50 frames between them.
+/// Returns three clips A, B and C of 100 frames with the samples 1, 2 and 3, and gaps of 50 frames between
+/// them.
 static QMTrackContent threeClips() {
     QMTrackContent content{constant(1, 100), {}, {{{}, {{0, 1}, {99, 1}}}}, 1000};
     content.replace({150, 150}, constant(2, 100));
@@ -155,7 +156,7 @@ TEST(QMTrackContent, CropsItsGapsToo) {
     }
 }
 
-/// Clips 0 to 100 and 150 to 300, with a cut at 200.
+/// Returns clips from 0 to 100 and from 150 to 300, the second with a cut at 200.
 static QMTrackContent cutClips() { return {constant(1, 300), {{100, 50}, {200, 0}}, {}, 1000}; }
 
 TEST(QMTrackContent, LetsTheUserSelectInOneClip) {
@@ -226,7 +227,7 @@ TEST(QMTrackContent, NeverHasSoundUnderAGapNorBendsACurveElsewhere) {
             for (int64_t i = other.position; i < other.end(); i++)
                 ASSERT_EQ(samples[size_t(i)], 0) << step;
         }
-        // what lies before the change sounds as it did
+        // The envelope before the change stays the same.
         const float standard = 1;
         for (int64_t frame = 0; frame < changed.start(); frame++) {
             const int64_t old = frame + content.offset - before.offset;

@@ -15,7 +15,7 @@
 #include <optional>
 #include <random>
 
-/// Interleaved frames, each sample as a function says.
+/// Returns interleaved frames whose samples a function computes from the frame and channel.
 template <class F> static QMSoundData soundOf(int channels, int64_t frames, F sample) {
     std::vector<int16_t> samples;
     for (int64_t i = 0; i < frames; i++)
@@ -50,7 +50,7 @@ TEST(QMTrack, EditsInTheMiddleOfASteadySoundLeaveNoStep) {
     }
 }
 
-/// With a gap in the middle.
+/// Returns a track of two clips, with a gap between them in its middle.
 static std::shared_ptr<QMTrack> twoClips(const QMSoundData &data, int64_t gap) {
     setSmartEdits(0);
     const auto track = trackOf(data);
@@ -159,7 +159,7 @@ TEST(QMTrack, NobodyHearsASplit) {
     EXPECT_TRUE(track->gaps().empty());
     EXPECT_EQ(samplesOf(*track), before);
 
-    // Nor is it heard when something is cut or put in there.
+    // A split also stays inaudible when a part next to it is removed or inserted.
     split();
     track->sound()->setSelection({5000, 7000});
     const QMTrackPiece piece = track->copy();
@@ -180,7 +180,7 @@ TEST(QMTrack, SplitsOnlyOnceInAPlace) {
     EXPECT_EQ(track->gaps().size(), 1U);
 }
 
-/// Between two neighbouring samples.
+/// Returns the largest step between two neighbouring samples.
 static int steepestStep(const QMTrack &track) {
     int steepest = 0;
     const std::vector<int16_t> samples = samplesOf(track);
@@ -196,7 +196,7 @@ TEST(QMTrack, FadesClipsThatASplitCutWhereTheyMoveApart) {
         [](QMTrack &track) { EXPECT_TRUE(track.clear({3000, 4000})); },
         [](QMTrack &track) { EXPECT_TRUE(track.clear({4000, 5000})); },
         [](QMTrack &track) {
-            EXPECT_TRUE(track.clear({3900, 4900})); // what is left can't fade as long
+            EXPECT_TRUE(track.clear({3900, 4900})); // the rest of the clip is too short for a whole fade
         },
     };
     for (const auto &move : moves) {
@@ -234,7 +234,7 @@ TEST(QMTrack, HasNothingForEffectsWhereOnlyWhatLiesBeyondItIsSelected) {
 
 TEST(QMTrack, FadesWhatWasCutWhereItComesToTheEndOfAClip) {
     setSmartEdits(20);
-    const auto arch = [] { // it begins and ends in silence
+    const auto arch = [] { // begins and ends in silence
         return trackOf(
             soundOf(1, 10'000, [](int64_t i, int) { return 10'000 * std::sin(double(i) * M_PI / 9999); }));
     };
@@ -384,7 +384,7 @@ TEST(QMTrack, KeepsClipsApartInAnotherQuality) {
 
 namespace {
 
-/// Markers that follow a track's edits, as those of a document do.
+/// Markers that follow the edits of a track, like those of a document.
 class Followers {
 public:
     static std::shared_ptr<Followers> of(const std::shared_ptr<QMTrack> &track,
@@ -441,7 +441,7 @@ TEST(QMTrack, MovesSavedSelectionsWithTheirSound) {
     const QMTrackPiece piece{data.part(0, 700)};
     const struct {
         const char *what;
-        std::vector<int64_t> starts; ///< in the first clip, and in the second
+        std::vector<int64_t> starts; ///< starts of saved selections in the first and second clip
         std::function<void(QMTrack &)> edit;
     } cases[] = {
         {"a gap grows", {3000, 8000}, [](QMTrack &track) { EXPECT_TRUE(track.clear({100, 300})); }},
@@ -471,7 +471,8 @@ TEST(QMTrack, MovesSavedSelectionsWithTheirSound) {
     }
 }
 
-/// As an effect would, with the clips in the range unless it changes only some channels.
+/// Replaces a range by one of another length, as effects do. The clips in the range stay, unless only some
+/// channels change.
 static void stretch(QMTrack &track, const QMSoundSelection &range, int64_t newLength) {
     if (range.isEmpty())
         return;
@@ -511,7 +512,7 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
 
     struct Step {
         State before, after;
-        std::optional<QMSoundSelection> selection = {}; ///< before it, if it changes the sound
+        std::optional<QMSoundSelection> selection = {}; ///< before a step that changes the sound
     };
     std::vector<Step> steps;
     QMTrackPiece piece = track->copy();
@@ -571,11 +572,12 @@ TEST(QMTrack, GivesBackEveryStateByUndo) {
         }
         undo->breakGroup();
         if (undo->state() == undoState)
-            continue; // there was nothing to change
+            continue; // the edit had nothing to change
         steps.push_back({before, state()});
         if (steps.back().before.samples != steps.back().after.samples)
             steps.back().selection = selection;
-        const int channels = track->sound()->quality().channels(); // an empty one takes those of a piece
+        // An empty track takes over the channels of a pasted piece.
+        const int channels = track->sound()->quality().channels();
         for (const QMGap &gap : track->gaps())
             for (int64_t i = gap.position * channels; i < gap.end() * channels; i++)
                 ASSERT_EQ(steps.back().after.samples[size_t(i)], 0) << steps.size();

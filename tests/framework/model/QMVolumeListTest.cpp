@@ -28,7 +28,7 @@ TEST(QMVolumeList, TakesBackItsEdits) {
     const auto envelope = QMVolumeList::flat({}, 1000);
     envelope->setUndoManager(undo);
 
-    envelope->addVolume({999, 0.1F}); // that place has one
+    envelope->addVolume({999, 0.1F}); // there is a point already
     EXPECT_FALSE(undo->canUndo());
 
     envelope->addVolume({500, 0.5F});

@@ -13,7 +13,7 @@ namespace {
 using Found = std::optional<int64_t>;
 
 struct SampleSearch : testing::Test {
-    /// Quiet noise, louder towards the end, and in stereo what stands in the table.
+    /// Fills stereo sound with quiet noise that gets louder towards the end. Tests set single samples.
     SampleSearch() {
         for (size_t i = 0; i < samples.size(); ++i)
             samples[i] = float(i % 7) * 0.1f * float(i) / float(samples.size());
@@ -47,7 +47,7 @@ TEST_F(SampleSearch, FindsTheNextClippedFrameBehindTheRunAtTheInsertionPoint) {
     EXPECT_EQ(findClipped(data(), 99'999, task), Found());
 }
 
-/// Looks at each frame.
+/// Returns the places of silences, found by looking at each frame.
 std::vector<int64_t> silencesIn(const std::vector<float> &samples, const QMSoundSelection &range,
                                 Silence wanted) {
     std::vector<int64_t> found;
@@ -70,13 +70,13 @@ TEST_F(SampleSearch, FindsTheSilencesThatSummariesOnlyHintAt) {
     const auto upTo = [&](int most) { return int(random() % unsigned(most)); };
     for (int round = 0; round < 60; ++round) {
         const float level = std::array{0.0f, 0.00001f, 0.1f, 1.0f}[size_t(upTo(4))];
-        for (size_t i = 0;
-             i < samples.size();) { // stretches that are loud, or silent with a click here and there
+        // Makes stretches that are loud, or silent with a click here and there.
+        for (size_t i = 0; i < samples.size();) {
             const bool isSilent = upTo(2) == 0;
             for (int left = upTo(12'000); left > 0 && i < samples.size(); --left, ++i)
                 samples[i] = isSilent && upTo(6000) > 0 ? level * 0.99f : level * 1.01f + 0.00001f;
         }
-        // Cut and joined data has summaries of its own where the pieces meet.
+        // Joined data has summaries of its own where its parts meet.
         const int64_t cut = upTo(90'000);
         const QMSoundData whole = data();
         const QMSoundData joined = whole.part(0, cut).joined(whole.part(cut, whole.length()));
@@ -92,11 +92,11 @@ TEST_F(SampleSearch, FindsTheSilencesThatSummariesOnlyHintAt) {
 }
 
 TEST(ZeroCrossings, AreFoundOutsideWhatIsSelectedAndInsideTheSound) {
-    // A wave of 100 frames, which rises through zero at 0, 100, 200 and so on.
+    // A wave of 100 frames rises through zero at 0, 100, 200 and so on.
     std::vector<float> left(2000), right(2000), both, late;
     for (size_t i = 0; i < left.size(); ++i) {
         left[i] = float(std::sin(2 * M_PI * double(i) / 100 + 1e-6));
-        right[i] = float(std::sin(2 * M_PI * double(i + 30) / 100 + 1e-6)); // rises at 70, 170, 270 ...
+        right[i] = float(std::sin(2 * M_PI * double(i + 30) / 100 + 1e-6)); // rises at 70, 170, 270 and so on
         both.insert(both.end(), {left[i], left[i]});
         late.insert(late.end(), {left[i], right[i]});
     }
@@ -115,7 +115,8 @@ TEST(ZeroCrossings, AreFoundOutsideWhatIsSelectedAndInsideTheSound) {
              {"the ends of the sound", dataOf(flat), {100, 1990}, {0, 2000}},
              {"the ends for both", dataOf(std::vector<float>(4000, 0.5f), 2), {100, 1990}, {0, 2000}}}) {
         const QMSoundSelection found = extendedToCrossings(each.data, each.selection);
-        const int tolerance = QString(each.what).contains("both") ? 2 : 0; // they are looked at over 4 frames
+        // With two channels, crossings are searched over 4 frames.
+        const int tolerance = QString(each.what).contains("both") ? 2 : 0;
         EXPECT_NEAR(double(found.start()), double(each.expected.start()), tolerance) << each.what;
         EXPECT_NEAR(double(found.end()), double(each.expected.end()), tolerance) << each.what;
         EXPECT_EQ(found.mask(), each.expected.mask());

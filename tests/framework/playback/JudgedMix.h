@@ -8,7 +8,7 @@
 #include <QTemporaryDir>
 #include <random>
 
-/// Noise on three tracks, each at its place and as loud as it is set, and what sox makes of the same.
+/// Noise on three tracks with different offsets and volumes, and the mix that sox makes of the same.
 struct JudgedMix {
     std::vector<std::shared_ptr<QMTrack>> tracks;
     QByteArray mixed;

@@ -26,7 +26,7 @@ namespace {
 
 using Samples = std::vector<float>;
 
-/// The longest way from one sample to the next.
+/// Returns the largest step between two neighbouring samples.
 float biggestStep(const Samples &samples) {
     float biggest = 0;
     for (size_t i = 1; i < samples.size(); i++)
@@ -34,7 +34,7 @@ float biggestStep(const Samples &samples) {
     return biggest;
 }
 
-constexpr size_t Fade = 500; // frames
+constexpr size_t Fade = 500; // in frames
 
 } // namespace
 
@@ -218,7 +218,7 @@ TEST(QMMixerPlayer, WhatTheUserChangesIsHeardAtOnceAndWithoutAClick) {
 
 namespace {
 
-/// Takes longer to open than is read ahead. Meanwhile the devices go on.
+/// Takes longer to open than the player reads ahead, while the devices go on.
 class SlowUnit : public LateUnit {
 public:
     SlowUnit(FakeDevices &devices, int64_t latency) : LateUnit(latency), _devices(devices) {}
@@ -337,13 +337,13 @@ TEST(QMMixerPlayer, ShowsThePositionThatIsHeardAlsoAfterTenMinutes) {
     constexpr int64_t Latency = 700;
     devices.plugIn({.id = "slow", .name = "Slow", .outputs = {"FL", "FR"}, .rate = 8000, .latency = Latency});
     devices.makeDefault("slow");
-    devices.unplug("speaker"); // which costs the test time
+    devices.unplug("speaker"); // playing to it as well would make the test slower
     devices.setSpeed("slow", 1.0002);
     const auto player = playerOf({ramp(5'000'000, 8000)}, {0, 5'000'000});
     ASSERT_TRUE(player->start());
     for (int minute = 0; minute < 10; minute++) {
         run(devices, *player, 60);
-        // The last turn began up to its length ago.
+        // The device has asked for its last turn at some time within the length of a turn.
         const Samples &played = devices.played("slow", 0);
         const double end = double(played.back()) * 5'000'000;
         EXPECT_GE(double(player->position()), end - 512 - Latency - 2) << minute;
@@ -394,7 +394,7 @@ public:
         const std::lock_guard lock(_mutex);
         return _said.endsWith(words) && heard.size() >= frames;
     }
-    Samples heard; ///< to be looked at after "stop"
+    Samples heard; ///< to be read only after "stop"
 
 private:
     void say(const QString &word) {
@@ -434,7 +434,8 @@ TEST(QMMixerPlayer, ListenersHearWhatTheDeviceGets) {
     EXPECT_TRUE(std::equal(heard.end() - 8000, heard.end(), played.end() - 8000));
 }
 
-/// Whether a device of the sound server has got a ramp without a hole, for as long as it was recorded.
+/// Returns whether a device of the sound server received a ramp without a gap, for as long as it was
+/// recorded.
 static bool arrivesWhole(platform::Devices &devices) {
     constexpr int64_t Length = 441'000, Recorded = 60'000;
     const Recording recording(devices, devices.defaultOutput(), Recorded);
@@ -454,7 +455,7 @@ static bool arrivesWhole(platform::Devices &devices) {
     return true;
 }
 
-/// Whether it has got what another program makes of the same tracks.
+/// Returns whether a device of the sound server received the same mix as another program makes of the tracks.
 static bool arrivesMixed(platform::Devices &devices) {
     const JudgedMix mix;
     constexpr int64_t Recorded = 80'000;
@@ -480,7 +481,7 @@ TEST(QMMixerPlayer, ASoundServerGetsEachFrameInItsPlace) {
     EXPECT_TRUE(comesTrue([&] { return !devices->defaultOutput().isEmpty(); }));
     for (const auto &arrives : {arrivesWhole, arrivesMixed}) {
         bool arrived = false;
-        for (int attempt = 0; attempt < 20 && !arrived; attempt++) // a busy machine makes holes of its own
+        for (int attempt = 0; attempt < 20 && !arrived; attempt++) // a busy machine causes gaps itself
             arrived = arrives(*devices);
         EXPECT_TRUE(arrived);
     }

@@ -6,7 +6,7 @@
 
 #include <gtest/gtest.h>
 
-/// A track on which every sample has one value.
+/// Returns a track whose samples all have the same value.
 static std::shared_ptr<QMTrack> steady(float value, int64_t frames, int channels, int64_t offset,
                                        double rate = 48000) {
     const auto track = trackOf(dataOf(std::vector(size_t(frames * channels), value), channels, rate));

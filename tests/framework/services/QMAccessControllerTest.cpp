@@ -13,7 +13,7 @@ using testing::ElementsAre;
 
 namespace {
 
-/// A task in the background that keeps the access until it is told to release it, or cancelled.
+/// A task in the background that keeps the access until a test lets it end or cancels it.
 struct Worker {
     Worker(QMAccessController &controller, const QString &name, std::vector<QString> &order) {
         task->setTaskName(name);

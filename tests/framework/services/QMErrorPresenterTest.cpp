@@ -16,7 +16,7 @@ namespace {
 
 QMessageBox *shownAlert() { return qobject_cast<QMessageBox *>(QApplication::activeModalWidget()); }
 
-/// Does something with each alert that appears.
+/// Calls a function for each alert that appears.
 class User {
 public:
     explicit User(const std::function<void(QMessageBox &)> &act) {

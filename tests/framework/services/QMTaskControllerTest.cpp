@@ -14,7 +14,7 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// What a view shows now. Nothing: there is none.
+/// The status that a view shows now, or nothing if there is no view.
 std::optional<QMTaskStatus> shown;
 
 class View : public QMTaskView {
@@ -32,7 +32,7 @@ public:
 class QMTaskControllerTest : public testing::Test {
 protected:
     QMTaskControllerTest() {
-        bool waitsNoLonger = false; // what the tests before have left behind
+        bool waitsNoLonger = false; // waits for calls that earlier tests have left behind
         platform::inMainAfter(0, [&] { waitsNoLonger = true; });
         EXPECT_TRUE(comesTrue([&] { return waitsNoLonger; }));
         QMTaskController::setViewMaker([](const auto &) { return std::make_unique<View>(); });
@@ -50,7 +50,7 @@ TEST(QMTaskController, IsWorthShowingWhenItTakesMoreThanASecond) {
         bool takesLong;
     } cases[] = {
         {0.3, 0.5, false}, // 0.6 s in all
-        {0.6, 0.5, true},  // 1.2 s
+        {0.6, 0.5, true},  // 1.2 s in all
         {0.6, 0.05, false}, {0.8, 0.05, true},  {0.8, 0, true},
         {1.1, 0, true},     {100, 0.96, false}, // nearly done
     };
@@ -140,7 +140,7 @@ TEST_F(QMTaskControllerTest, APauseHoldsTheWorkerUpAndIsNoTimeOfWork) {
         task->progressTask(0.05);
         reported = true;
     });
-    std::this_thread::sleep_for(10ms); // in which it would have reported
+    std::this_thread::sleep_for(10ms); // the worker would have reported by then
     clock.pass(1100ms);
     EXPECT_FALSE(reported);
     task->togglePause();

@@ -9,7 +9,7 @@
 
 namespace {
 
-/// Remembers the reports that it gets.
+/// Keeps the progress that is reported to it.
 class Master : public QMTaskPart {
 public:
     using QMTaskPart::QMTaskPart;

@@ -26,7 +26,8 @@ TEST(QMUndoManager, NumbersEachStateOfTheSound) {
         EXPECT_EQ(undo.contentNumber(), numbers[size_t(state)]);
     }
 
-    for (const bool isAdded : {true, false}) { // neither can be undone
+    // Neither of these changes can be undone.
+    for (const bool isAdded : {true, false}) {
         change();
         undo.breakGroup();
         const int64_t before = undo.contentNumber();

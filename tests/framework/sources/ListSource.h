@@ -12,11 +12,11 @@ public:
     explicit ListSource(std::vector<float> samples, int channels = 1, double rate = 44100) :
         _samples(std::move(samples)), _format(platform::StreamDescription::interleaved(rate, channels, 32)) {}
 
-    // What a test may want besides.
+    // Tests set these for special cases.
     int64_t mostAtOnce = 1 << 30;
-    std::optional<platform::Error> failure; ///< in place of the end
-    bool live = false;                      ///< more may be added
-    int started = 0;                        ///< times that it was, less those that it was stopped
+    std::optional<platform::Error> failure; ///< reported in place of the normal end
+    bool live = false;                      ///< more samples may be added later
+    int started = 0;                        ///< calls of start() less those of stop()
 
     void add(const std::vector<float> &samples) {
         _samples.insert(_samples.end(), samples.begin(), samples.end());
@@ -50,7 +50,7 @@ private:
     int64_t _pos = 0;
 };
 
-/// From one number to another.
+/// Returns a source that counts from one number to another.
 inline std::shared_ptr<ListSource> counting(int from, int to) {
     std::vector<float> samples(size_t(to - from));
     std::iota(samples.begin(), samples.end(), float(from));

@@ -5,8 +5,7 @@
 
 #include <vector>
 
-/// The next frames of a source as interleaved floats, pulled in blocks of that length until there are no
-/// more.
+/// Returns the remaining frames of a source as interleaved floats, pulled in blocks of the given length.
 inline std::vector<float> pullSamples(QMAudioSource &source, int64_t atOnce = 1000) {
     const platform::StreamDescription format = source.format();
     const platform::StreamDescription wanted =

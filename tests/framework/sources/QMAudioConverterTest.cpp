@@ -38,7 +38,7 @@ static std::vector<float> converted(const std::shared_ptr<QMAudioSource> &source
     return samples;
 }
 
-/// Loud enough noise, always the same.
+/// Returns noise that is the same in each call.
 static std::vector<float> noise(size_t count) {
     std::vector<float> samples(count);
     uint32_t state = 1;
@@ -164,9 +164,9 @@ TEST(QMAudioConverter, AllocatesNothingOnceItRuns) {
     EXPECT_EQ(allocations, before);
 }
 
-/// In the part of a rising tone that the new rate has no room for, no more is left than others leave.
+/// A tone rises above the highest frequency of the new rate. No more of it is left there than sox leaves.
 TEST(QMAudioConverter, LetsNoAliasThroughAtItsBest) {
-    std::vector<float> tone(960'000); // 0 to 48 kHz within 10 seconds
+    std::vector<float> tone(960'000); // from 0 to 48 kHz within 10 seconds
     for (size_t i = 0; i < tone.size(); i++) {
         const double seconds = double(i) / 96000;
         tone[i] = float(0.5 * std::sin(2 * std::numbers::pi * 2400 * seconds * seconds));
@@ -192,7 +192,7 @@ TEST(QMAudioConverter, LetsNoAliasThroughAtItsBest) {
     const std::vector<float> ours = pullSamples(converter);
     ASSERT_EQ(ours.size(), others.size());
 
-    // from 22.5 kHz on, without the click at the end
+    // Measures from 22.5 kHz on, without the click at the end.
     const auto peak = [](const std::vector<float> &samples) {
         float highest = 0;
         for (size_t i = size_t(44100 * 22.5 / 4.8); i < 44100 * 9.95; i++)

@@ -28,7 +28,7 @@ static std::shared_ptr<ListSource> listOf(std::initializer_list<float> samples) 
 
 namespace {
 
-/// A task that is cancelled when it is as far as that.
+/// A task that counts as cancelled as soon as its progress reaches a fraction.
 class Task : public QMProcessing {
 public:
     explicit Task(double end = 2) : _end(end) {}

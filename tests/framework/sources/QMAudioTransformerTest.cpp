@@ -23,7 +23,7 @@ public:
     }
 };
 
-/// Makes each frame as loud as its number.
+/// Multiplies each frame by its number.
 class Rise : public QMFloatTransformer {
 public:
     void transformData(const platform::AudioBuffers &buffers, int64_t &frames) override {
@@ -48,7 +48,7 @@ TEST(QMAudioTransformer, ConvertsOnlyWhatComesInAnotherFormat) {
     doubler.start();
     EXPECT_THAT(pullSamples(doubler), ElementsAre(2, 4, 6, 8));
 
-    doubler.setFormat(source->format()); // while it runs
+    doubler.setFormat(source->format()); // changes the format while the transformer runs
     EXPECT_FALSE(doubler.converter());
     EXPECT_EQ(source->started, 1);
     EXPECT_THAT(pullSamples(doubler), ElementsAre(2, 4, 6, 8));

@@ -12,7 +12,7 @@ using testing::Each;
 using testing::ElementsAre;
 using Units = QMEffectChain::Units;
 
-/// What comes out of the units, in pulls of that length.
+/// Returns the output of the units, pulled in blocks of the given length.
 static std::vector<float> through(const Units &units, const std::shared_ptr<QMAudioSource> &source,
                                   int64_t atOnce = 700) {
     QMEffectChain chain(units);

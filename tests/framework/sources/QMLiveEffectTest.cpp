@@ -8,7 +8,7 @@
 
 namespace {
 
-/// A gain for each frame of a pull, all alike.
+/// Gains for all frames of a pull. They are equal, so that a mixture of two settings shows.
 using Gains = std::vector<float>;
 
 class Loudness : public QMLiveEffect<Gains> {
@@ -22,9 +22,9 @@ public:
 
 } // namespace
 
-/// As in a preview: the background pulls while the main thread follows a slider.
+/// In a preview, the background pulls sound while the main thread follows a slider.
 TEST(QMLiveEffect, TakesNewSettingsBetweenTwoPulls) {
-    constexpr int64_t Frames = 1'000'000, Pull = 1024; // as many as the buffer asks for
+    constexpr int64_t Frames = 1'000'000, Pull = 1024; // a pull is as long as the buffer's requests
     const auto effect = std::make_shared<Loudness>(Gains(Pull, 1));
     effect->readFrom(std::make_shared<ListSource>(std::vector<float>(Frames, 1)));
     QMSourceBuffer buffer(effect, Pull);

@@ -44,8 +44,8 @@ TEST(QMQuantiser, LeavesStepsAloneWhenNilpotent) {
     EXPECT_TRUE(std::equal(&samples[2000], samples.data() + samples.size(), &result[2000]));
 }
 
-/// Without dither, a quarter of a step would vanish. With it, it is there on average, and the noise around it
-/// is stronger from sample to sample than over longer times.
+/// Without dither, a quarter of a step would vanish. With dither, its mean is kept, and the added noise is
+/// stronger from sample to sample than over longer times.
 TEST(QMQuantiser, KeepsSoundsBelowAStep) {
     constexpr double Step = 1.0 / 128;
     const std::vector<float> samples(400'000, float(Step / 4));
@@ -56,7 +56,7 @@ TEST(QMQuantiser, KeepsSoundsBelowAStep) {
         for (size_t i = 2; i < result.size(); i++) {
             EXPECT_EQ(std::remainder(result[i], Step), 0);
             sum += result[i];
-            fast += std::pow(result[i] - result[i - 2], 2); // the same channel's
+            fast += std::pow(result[i] - result[i - 2], 2); // two samples before is the same channel
             slow += std::pow(result[i] + result[i - 2] - Step / 2, 2);
         }
         EXPECT_NEAR(sum / double(result.size()), Step / 4, Step / 200);

@@ -17,7 +17,8 @@ using namespace std::chrono_literals;
 
 namespace {
 
-/// Plays samples that tell their place: the first channel counts up, the second one is its mirror image.
+/// Plays samples that tell their frame. The first channel counts up, and the second one has the same samples
+/// with the other sign.
 class Counting {
 public:
     AudioStream::Turn turn() {
@@ -44,7 +45,7 @@ public:
     AudioTime begin() const { return _begin; }
 
 private:
-    static constexpr int64_t Most = 1 << 23; ///< that a float can count
+    static constexpr int64_t Most = 1 << 23; ///< the largest number up to which floats can count
 
     std::atomic<int64_t> _played = 0;
     std::atomic<int> _channels = 0;
@@ -52,7 +53,7 @@ private:
     std::atomic<AudioTime> _begin;
 };
 
-/// How many frames of what was played follow each other in the recording, from the first sound on.
+/// Returns how many frames of a recording are in order, counted from the first sound.
 int64_t framesInPlace(const Recording &recording) {
     const int64_t first = recording.firstSound();
     int64_t frame = first;
@@ -62,7 +63,8 @@ int64_t framesInPlace(const Recording &recording) {
     return frame - first;
 }
 
-/// Repeats an experiment that answers whether it was undisturbed: on a busy machine, frames may get lost.
+/// Repeats an experiment until it returns true, which means that it was undisturbed. Frames may get lost on a
+/// busy machine.
 template <class Experiment> void repeat(const Experiment &experiment) {
     for (int attempt = 0; attempt < 20; attempt++)
         if (experiment() || Test::HasFatalFailure())
@@ -96,10 +98,10 @@ TEST(Devices, DoWithoutAServer) {
 
 constexpr int64_t FadeLength = 480;
 
-/// Sound between silence in a recording, without the fades.
+/// A stretch of sound in a recording, without the silence around it and the fades.
 struct Stretch {
     int64_t begin, length;
-    int64_t source; ///< the frame that was played at its begin
+    int64_t source; ///< the played frame with which the stretch begins
 };
 
 Stretch findStretch(const Recording &recording) {
@@ -125,7 +127,7 @@ double steepestStep(const Recording &recording, int64_t from) {
     return steepest;
 }
 
-/// With a private sound server that runs in real time.
+/// Runs a private sound server in real time.
 class DevicesInServer : public Test {
 protected:
     std::unique_ptr<AudioStream> open(const AudioRoute &route, AudioStream::Turn turn) {
@@ -172,7 +174,7 @@ TEST_F(DevicesInServer, TellWhatThereIsAndWhatChanges) {
     EXPECT_TRUE(comesTrue([&] { return ids.size() == 4 && ids.back() == "velmora.first"; }));
 }
 
-/// Who has no microphone mustn't record by mistake what is played.
+/// A user without a microphone must not record the played sound by mistake.
 TEST_F(DevicesInServer, AnOutputIsTheDefaultInputOnlyByChoice) {
     server.unplug("velmora.microphone");
     EXPECT_TRUE(comesTrue([&] { return server.run("pw-metadata 0").count("velmora.first") == 2; }));
@@ -234,14 +236,13 @@ TEST_F(DevicesInServer, SoundTheSameToOtherPrograms) {
     const auto *samples = reinterpret_cast<const float *>(file.constData() + file.size() % 8);
     const int64_t frames = file.size() / 8;
     int64_t inPlace = 0;
-    for (int64_t i = 16; i + 1 < frames; i++) { // behind the file's header
+    for (int64_t i = 16; i + 1 < frames; i++) { // starts behind the header of the file
         const int64_t frame = Counting::frameOf(samples[2 * i]);
         inPlace += frame >= 0 && samples[2 * i] == Counting::sample(0, frame) &&
                    samples[2 * i + 1] == Counting::sample(1, frame) &&
                    samples[2 * i + 2] == Counting::sample(0, frame + 1);
     }
-    // A server that comes late on a busy machine loses turns on the way to that program, or one channel of
-    // them.
+    // On a busy machine, the server may lose turns, or one channel of them, on the way to the other program.
     EXPECT_GT(inPlace, frames / 2);
 }
 
@@ -381,7 +382,7 @@ TEST_F(DevicesInServer, RecordAndPlayInOneTurn) {
                                 turn.output.samples<float>(channel));
             });
         waitFor([&] { return heard.firstSound() + 20'000 < heard.length(); });
-        // Frames may be lost on the way from the speaker, too, where no recording tells.
+        // Frames may also get lost on the way from the speaker, which no recording notices.
         return !heard.isDisturbed() && isInPlace(heard, findStretch(heard));
     });
 }

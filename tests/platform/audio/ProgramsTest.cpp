@@ -13,7 +13,7 @@ using namespace testing;
 
 namespace {
 
-/// What is recorded of programs, in its place.
+/// Records a program, with each frame in its place.
 class ProgramRecording {
 public:
     ProgramRecording(Devices &devices, const QString &program) {
@@ -23,7 +23,7 @@ public:
         _stream = std::move(*stream);
     }
 
-    /// Of the last turn, when it was the same in all of it; else none.
+    /// Returns the sample of the last turn if all of its samples were equal, or else NaN.
     float level() const { return _level; }
     int64_t frames() const { return _frames; }
     void end() { _stream.reset(); }
@@ -46,7 +46,7 @@ private:
     std::unique_ptr<AudioStream> _stream;
 };
 
-/// How many frames of a program are recorded in place, from its first one on.
+/// Returns how many frames of a program were recorded in order, from its first one on.
 size_t framesInPlace(const std::vector<float> &recorded, const std::vector<float> &played) {
     const auto begin = std::ranges::find_if(recorded, [](float sample) { return sample != 0; });
     const size_t length = std::min(played.size(), size_t(recorded.end() - begin));
@@ -113,7 +113,7 @@ TEST(Programs, KeepTheirLevelOnManySpeakers) {
     EXPECT_TRUE(comesTrue([&] { return film.level() == 3 * 0.0625; })) << "front, centre and back";
 }
 
-/// A program as studios have them: it links its channels itself, or the user does.
+/// A program as in studios, whose outputs are connected by itself or by the user, not by the server.
 class StudioProgram {
 public:
     StudioProgram() : _loop(pw_thread_loop_new("studio", nullptr)) {

@@ -10,7 +10,7 @@
 
 using platform::Resampler;
 
-/// Passes samples through in pieces of these lengths.
+/// Returns the resampled sound, passed through in pieces of the given lengths.
 static std::vector<float> resampled(Resampler &resampler, std::vector<float> samples, int64_t fed,
                                     int64_t room) {
     std::vector<float> all, ready(static_cast<size_t>(room));
@@ -28,7 +28,7 @@ TEST(Resampler, KeepsEverythingInItsPlace) {
         double from, to;
     } cases[] = {{44100, 48000}, {96000, 44100}, {44100, 47999}, {8000, 192000}, {44100, 44100 / 1.37}};
     for (const auto &[from, to] : cases) {
-        // a click each half second, the last one just before the end
+        // There is a click each half second, the last one just before the end.
         std::vector<float> samples(size_t(from * 2.5 + 33));
         for (int click = 1; click <= 5; click++)
             samples[size_t(from / 2 * click)] = 1;
@@ -56,9 +56,9 @@ TEST(Resampler, KeepsWhatFindsNoRoomForTheNextTime) {
     EXPECT_EQ(resampler->process(samples.data(), 0, room.data(), 4000), 4000);
 }
 
-/// A sine and a cosine tell together which place of the sound is heard at each moment.
+/// Together, a sine and a cosine tell which place of the sound is heard at each moment.
 TEST(Resampler, GlidesFromOneRatioToTheNext) {
-    constexpr double Turn = 1000; // samples
+    constexpr double Turn = 1000; // in samples
     constexpr size_t Piece = 1000;
     Resampler sines = Resampler::variable(1), cosines = Resampler::variable(1);
     std::vector<float> sine(Piece), cosine(Piece), room(6 * Piece), x, y;
@@ -89,7 +89,8 @@ TEST(Resampler, GlidesFromOneRatioToTheNext) {
         const double turned = std::atan2(x[i], y[i]) - std::atan2(x[i - 1], y[i - 1]);
         const double step = std::remainder(turned / (2 * std::numbers::pi), 1.0) * Turn;
         place += step;
-        if (place > 500 && place < Pieces * Piece - 500) { // silence is near at both ends
+        // The silence around the sound has an influence near its ends.
+        if (place > 500 && place < Pieces * Piece - 500) {
             ASSERT_NEAR(std::hypot(x[i], y[i]), 1, 0.001) << i;
             ASSERT_NEAR(step, speed, 0.02) << i;
         }

@@ -9,7 +9,7 @@
 
 using namespace platform;
 
-/// Frames that begin at data, in as many buffers as the format has.
+/// Returns the frames that begin at an address, in as many buffers as the format has.
 static AudioBuffers buffersAt(void *data, const StreamDescription &format, int64_t frames) {
     AudioBuffers buffers;
     const int64_t bytes = frames * format.bytesPerFrame;
@@ -31,7 +31,7 @@ converted(std::vector<From> from, const StreamDescription &fromFormat, const Str
 
 TEST(SampleConversion, BringsEverySampleBackFromFloats) {
     for (const int bits : {8, 16, 24}) {
-        // all that there are, and of 24 bits every 127th from the lowest on, and the highest
+        // Tries all samples; of those with 24 bits only each 127th, and the highest.
         const int32_t lowest = -(1 << (bits - 1)), highest = -lowest - 1;
         std::vector<uint8_t> samples;
         for (int32_t sample = lowest; sample < highest; sample += bits == 24 ? 127 : 1)
@@ -74,7 +74,7 @@ TEST(SampleConversion, RearrangesChannels) {
     }
 }
 
-/// sox writes the same bytes, and reads the same samples from them.
+/// Sox must write the same bytes, and read the same samples from them.
 TEST(SampleConversion, AgreesWithOthersOnEveryEncoding) {
     using Flag = StreamDescription::Flag;
     const struct {

@@ -3,7 +3,7 @@
 #include <pipewire/filter.h>
 #include <pipewire/pipewire.h>
 
-/// An output named "slow" that says how late its sound is heard.
+/// An output named "slow" that reports a latency.
 class SlowOutput {
 public:
     explicit SlowOutput(int64_t nanoseconds);

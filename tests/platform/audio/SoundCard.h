@@ -5,14 +5,14 @@
 #include <spa/monitor/device.h>
 #include <vector>
 
-/// A sound card without hardware, which the sound server knows while it lives. Its one part plays through
-/// "Speakers" or "Headphones".
+/// A sound card without hardware, which the sound server lists for as long as the object lives. Its only
+/// device plays through the port "Speakers" or "Headphones".
 class SoundCard {
 public:
     SoundCard();
     ~SoundCard();
 
-    /// The server's number for it.
+    /// Returns the number that the server has given to the card.
     uint32_t id() const;
 
 private:

@@ -7,7 +7,7 @@
 
 using namespace platform;
 
-/// A tone whose every sample tells where it is.
+/// Returns the sample of a tone at a frame, or between two.
 static double toneAt(double frame) { return std::sin(frame * 0.3) / 2; }
 
 TEST(Varispeed, PlaysEachPlaceAtItsTimeWhileTheSpeedChanges) {
@@ -25,7 +25,8 @@ TEST(Varispeed, PlaysEachPlaceAtItsTimeWhileTheSpeedChanges) {
         ASSERT_EQ(varispeed.process(block.buffers(), 4000, speed), 4000);
         double worst = 0;
         for (int64_t i = 0; i < 4000; i++, place += speed)
-            if (place > 400) // before the beginning there is silence, which has its part
+            // Silence before the beginning has an influence on the first frames.
+            if (place > 400)
                 worst =
                     std::max(worst, std::abs(double(block.buffers().samples<float>(0)[i]) - toneAt(place)));
         EXPECT_LT(worst, 1e-4) << speed;

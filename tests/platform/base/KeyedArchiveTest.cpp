@@ -38,7 +38,8 @@ struct Image {
     bool operator==(const Image &) const = default;
 };
 
-/// An image keeps its forms as pairs of a number and the form; that of a bitmap is a TIFF file.
+/// Decodes an image, which is archived as pairs of a number and a representation. That of a bitmap is a TIFF
+/// file.
 QVariant decodeImage(const ArchiveDecoder &decoder) {
     for (const QVariant &pair : decoder.value("NSReps").toList()) {
         const QVariant form = pair.toList().value(1);
@@ -55,8 +56,8 @@ QVariant decodeBitmap(const ArchiveDecoder &decoder) {
 const ArchiveDecoders Decoders = {
     {"QMMarker", decodeObject<Marker>}, {"NSImage", decodeImage}, {"NSBitmapImageRep", decodeBitmap}};
 
-/// The archive whose objects a Python script adds with new(class, fields) and value(plain), each of which
-/// gives a reference to it. Its root is what the script calls root.
+/// Returns the archive that a Python script describes. The script adds objects with new(class, fields) and
+/// value(plain), which return a reference, and assigns one of them to `root`.
 QByteArray archiveMadeBy(const QByteArray &script) {
     return outputOf("python3", {"-c", R"(
 import plistlib, sys
@@ -230,7 +231,7 @@ TEST(KeyedArchive, RefusesDamage) {
 
     const struct {
         const char *name;
-        QVariantList objects; ///< from number 4 on, which is the root
+        QVariantList objects; ///< the objects from number 4 on, which is the root
     } cases[] = {
         {"nothing there", {}},
         {"a class that is none", {QVariantMap{{"$class", at(0)}}}},

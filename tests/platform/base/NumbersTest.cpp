@@ -7,7 +7,8 @@ namespace {
 struct Typed {
     const char *language;
     const char *text;
-    std::optional<double> small, large; ///< where thousands make no sense, and where they do
+    /// The expected values in a field that takes no thousands, and in one that does.
+    std::optional<double> small, large;
 };
 
 const Typed typed[] = {

@@ -13,7 +13,7 @@ namespace {
 
 constexpr PropertyListForm Forms[] = {PropertyListForm::Binary, PropertyListForm::Xml};
 
-/// A value of each type, those that are easily taken for another.
+/// Values of each type, among them those that are easily mistaken for another.
 const QVariantMap Everything = {
     {"yes", true},
     {"no", false},
@@ -35,7 +35,7 @@ const QVariantMap Everything = {
     {"long list", QVariantList(300, QString(300, 'x'))},
 };
 
-/// Compares its input with everything, which it then writes itself.
+/// Compares its input with the same values, and then writes them itself.
 const QByteArray PythonScript = R"(
 import datetime, math, plistlib, sys
 everything = {
@@ -57,7 +57,7 @@ QVariant readBack(const QVariant &value, PropertyListForm form) {
     return read.value_or(QVariant());
 }
 
-/// A binary list whose objects are those given, the first being its root, with references of a byte.
+/// Returns a binary list of the given objects, the first of which is the root. References take one byte.
 QByteArray binaryList(const QList<QByteArray> &objects) {
     QByteArray bytes = "bplist00", places;
     for (const QByteArray &object : objects) {
@@ -88,7 +88,7 @@ TEST(PropertyList, IsReadAndWrittenByOtherPrograms) {
 
 TEST(PropertyList, IsConvertedByOtherPrograms) {
     QVariantMap values = Everything;
-    values.remove("largest"); // what this program doesn't know
+    values.remove("largest"); // the other program doesn't support these values
     values.remove("far date");
     for (const PropertyListForm form : Forms) {
         const QByteArray converted =

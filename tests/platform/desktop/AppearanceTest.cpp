@@ -59,7 +59,7 @@ TEST_F(AppearanceTest, TintsIconsAndKeepsThemSharp) {
     const auto colours = [&](QIcon::Mode mode) {
         const QImage image = icon.pixmap({16, 16}, 2.0, mode).toImage();
         EXPECT_EQ(image.size(), QSize(32, 32));
-        // On both sides of each edge: a picture that was made larger would have mixed colours there.
+        // These pixels touch the edges on both sides. An enlarged picture would have mixed colours there.
         return QList<QColor>{image.pixelColor(15, 15), image.pixelColor(16, 15), image.pixelColor(16, 16)};
     };
 

@@ -136,7 +136,7 @@ TEST_F(BinderTest, FindsTheEntryOfAListThatIsFilledLater) {
 
 TEST_F(BinderTest, TakesAPresetAsAWhole) {
     const QSignalSpy changes(&settings, &Settings::changed);
-    // Code like this exists in dialogs. It must not touch what a preset brings.
+    // Some dialogs react to changes like this. The values of a preset must win.
     QObject::connect(&settings, &Settings::changed, [&](const QString &key) {
         if (key == "unit")
             settings.setValue("amount", 0.0);

@@ -222,7 +222,8 @@ TEST_F(MenuTest, ShowsTitlesAndMarksOfItsTargetsAndKeepsTheKey) {
 }
 
 TEST(TextFields, TakeNothingFromAnEmptyClipboard) {
-    if (ranOnScreen("TextFields.TakeNothing*")) // without one the clipboard is never empty
+    // Without a screen, the clipboard is never empty.
+    if (ranOnScreen("TextFields.TakeNothing*"))
         return;
     QPlainTextEdit field;
     field.show();
@@ -255,7 +256,7 @@ TEST_F(MenuTest, OpenedFromTheKeyboardStillMeansTheTextField) {
     EXPECT_EQ(window.name->text(), "");
 }
 
-/// Menus that all windows share belong to none, and take the focus when keys move in them.
+/// Menus that all windows share have no parent, and take the focus when they are used with keys.
 TEST_F(MenuTest, MeansTheWindowInSubmenusToo) {
     QMenu shared("&Shared");
     shared.addAction("First");
@@ -298,7 +299,7 @@ TEST_F(MenuTest, OfOthersEntriesAsksToo) {
     EXPECT_TRUE(cut->isEnabled());
 }
 
-/// Runs the event loop, which sleeps between events. QTest's own waiting never does.
+/// Runs the event loop, which sleeps between events. The waiting functions of QTest don't sleep.
 void rest(int milliseconds) {
     QEventLoop loop;
     QTimer::singleShot(milliseconds, &loop, &QEventLoop::quit);

@@ -6,7 +6,7 @@
 #include <QWindow>
 #include <gtest/gtest.h>
 
-/// Gives the focus to a window that is clicked, as window managers do. It may have it for a moment only.
+/// Gives the focus to a clicked window, as window managers do. Returns true if the dialog gets it back.
 static bool keepsFocusWhile(const QWidget &dialog, QWidget &clicked) {
     bool hadFocus = false;
     const QObject watcher;
@@ -34,7 +34,7 @@ TEST(Focus, StaysInTheDialogThatTheUserHasToAnswer) {
     EXPECT_TRUE(keepsFocusWhile(alert, other));
 }
 
-/// Window managers may choose the one that has opened behind the user's work.
+/// A window manager may give the focus to a window that opened behind the others.
 TEST(Focus, GoesToTheWindowThatTheUserSeesWhenAnotherCloses) {
     QWidget behind, seen, closed;
     for (QWidget *window : {&behind, &seen, &closed}) {

@@ -8,7 +8,7 @@
 
 namespace {
 
-/// A dialog with a field from -100 to 24 dB, as a desktop in that language shows it.
+/// A dialog with a field from -100 to 24 dB on a desktop in the given language.
 struct Dialog : QDialog {
     explicit Dialog(const char *language) {
         QLocale::setDefault(QLocale(language));
@@ -31,7 +31,7 @@ TEST(NumberField, TakesEitherDecimalSignAndClosesTheDialogWithReturn) {
         for (const char *text : {"-3.5", "-3,5", "-۳٫۵", "-3.5 dB"}) {
             Dialog dialog(language);
             type(dialog.field, "");
-            dialog.field->findChild<QLineEdit *>()->insert(text); // a test has no Persian keyboard
+            dialog.field->findChild<QLineEdit *>()->insert(text); // a test can't type on a Persian keyboard
             QTest::keyClick(dialog.field, Qt::Key_Return);
             EXPECT_EQ(dialog.field->value(), -3.5) << language << ' ' << text;
             EXPECT_EQ(dialog.result(), QDialog::Accepted) << language << ' ' << text;
@@ -55,7 +55,7 @@ TEST(NumberField, ShowsWhatItTakesOneSignForThatMayMeanTwoThings) {
         const char *shown;
     } cases[] = {
         {"de_DE", "1.500", 20'000, "1500,00 dB"},
-        {"de_DE", "1.500", 1000, "1,50 dB"}, // as it can't be more
+        {"de_DE", "1.500", 1000, "1,50 dB"}, // 1500 would be more than the maximum
         {"en_US", "1,500", 20'000, "1500.00 dB"},
     };
     for (const auto &[language, typed, most, shown] : cases) {

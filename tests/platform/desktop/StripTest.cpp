@@ -22,7 +22,7 @@ struct StripTest : testing::Test {
         window.show();
     }
 
-    /// From left to right, those in sight.
+    /// Returns the titles of the visible buttons from left to right.
     QStringList buttons() const {
         QMap<int, QString> titles;
         for (const auto *button : strip.findChildren<QPushButton *>())
@@ -79,9 +79,9 @@ TEST_F(StripTest, HoldsWhatTheUserChooses) {
     EXPECT_THAT(offered, ElementsAre("Record", "Play", "Information", "Zoom"));
 
     list->setFocus();
-    QTest::keyClick(list, Qt::Key_Space); // no Record
+    QTest::keyClick(list, Qt::Key_Space); // takes "Record" away
     QTest::keyClick(list, Qt::Key_End);
-    QTest::keyClick(list, Qt::Key_Space); // but Zoom
+    QTest::keyClick(list, Qt::Key_Space); // adds "Zoom"
     click(dialog, "Move Up");
     click(dialog, "Move Up");
     click(dialog, "OK");

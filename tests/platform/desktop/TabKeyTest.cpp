@@ -10,8 +10,8 @@ using namespace platform;
 
 namespace {
 
-/// Its controls were made in another order than they are read. The slider is lower than the buttons beside
-/// it.
+/// Tests with a window whose controls were made in another order than that in which one reads them. The
+/// slider lies a little lower than the buttons beside it.
 struct TabKeyTest : testing::Test {
     struct Window : QWidget {
         bool focusNextPrevChild(bool next) override { return moveFocusAsRead(*this, next); }
@@ -53,7 +53,7 @@ TEST_F(TabKeyTest, GoesThroughAWindowAsOneReadsIt) {
 }
 
 TEST_F(TabKeyTest, GoesThroughTheButtonsBesideAListBeforeThoseBelow) {
-    middle.setGeometry(0, 0, 80, 100); // as high as all that lies beside it
+    middle.setGeometry(0, 0, 80, 100); // as high as all controls beside it together
     bar.setGeometry(100, 0, 80, 30);
     right.setGeometry(100, 40, 80, 30);
     below.setGeometry(0, 110, 80, 30);

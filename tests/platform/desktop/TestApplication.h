@@ -5,7 +5,7 @@
 #include <QApplication>
 #include <QStringList>
 
-/// An application that does commands, as the editor's does.
+/// An application that performs commands, like that of the editor.
 class TestApplication : public QApplication, public platform::CommandTarget {
 public:
     using QApplication::QApplication;

@@ -68,7 +68,7 @@ TEST(WindowFrames, FromScreensThatAreGoneComeInSight) {
 TEST(WindowFrames, OfNewWindowsAreSeenWhole) {
     placeNewWindows();
     QWidget document, palette(nullptr, Qt::Tool), first, second, large, known;
-    document.setGeometry(300, 300, 700, 600); // most of it is seen
+    document.setGeometry(300, 300, 700, 600); // most of this window is on the screen
     document.show();
     document.activateWindow();
     ASSERT_TRUE(QTest::qWaitFor([&] { return document.isActiveWindow(); }));
@@ -92,7 +92,7 @@ TEST(WindowFrames, OfNewWindowsAreSeenWhole) {
 TEST(WindowFrames, AreMovedWithTheirBorderBeforeTheyAreSeen) {
     QWidget document, window;
     document.show();
-    window.winId(); // Qt now takes a place for that of the inside
+    window.winId(); // from here on, Qt takes a position for that of the contents
     moveFrame(window, {100, 100});
     window.show();
     EXPECT_EQ(window.frameGeometry().topLeft(), QPoint(100, 100));
@@ -110,12 +110,12 @@ TEST(WindowFrames, OfWindowsThatComeBackAreSeen) {
     EXPECT_EQ(second.size(), frame.size());
 
     first.close();
-    first.move(5000, 100); // as if its screen had been unplugged
+    first.move(5000, 100); // as if the screen of the window had been unplugged
     first.show();
     EXPECT_TRUE(QGuiApplication::primaryScreen()->availableGeometry().contains(first.frameGeometry()));
 }
 
-/// A window's border lies around what is stored.
+/// The stored frame doesn't include the border of the window.
 TEST(WindowFrames, WithATitleBarAboveTheScreenComeInSight) {
     store({100, 0, 300, 200});
     QWidget window;

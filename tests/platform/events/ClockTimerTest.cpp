@@ -19,7 +19,7 @@ TEST(ClockTimer, TellsOnceWhenAMomentHasCome) {
 
     timer.start(QDateTime::currentDateTime().addDays(-1));
     timer.stop();
-    timer.start(QDateTime::currentDateTime().addDays(40)); // more milliseconds than an int holds
+    timer.start(QDateTime::currentDateTime().addDays(40)); // more milliseconds than an int can hold
     comesTrue(
         [end = QDateTime::currentDateTime().addMSecs(100)] { return QDateTime::currentDateTime() > end; });
     EXPECT_EQ(times, 2);

@@ -1,4 +1,4 @@
 #include "tests/support/Application.h"
 
-/// These tests are built without what has settings.
+/// Does nothing, since these tests are built without settings.
 void forgetSettings() {}

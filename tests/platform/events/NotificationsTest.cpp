@@ -11,7 +11,7 @@ using testing::ElementsAre;
 
 namespace {
 
-/// A part of the model that listens to others.
+/// An object of the model that observes others.
 struct Track {
     void hear(const Notice &notice) {
         EXPECT_TRUE(onMainThread());
@@ -26,7 +26,7 @@ public:
     int heard = 0;
 };
 
-/// Posts as its window goes, when that is no View any more.
+/// Posts from its destructor, when a widget derived from it no longer exists.
 class Player : public QWidget {
 public:
     using QWidget::QWidget;
@@ -47,7 +47,7 @@ TEST(Notifications, AreToldApartByNameAndObject) {
     Notifications::post("add", sound, 5);
     EXPECT_THAT(track->heard, ElementsAre(1, 5));
 
-    Notifications::ignore(track.get(), "change", nullptr); // nothing that was observed
+    Notifications::ignore(track.get(), "change", nullptr); // never observed
     Notifications::post("change", sound, 6);
     Notifications::ignore(track.get(), "change", sound);
     Notifications::post("change", sound, 7);
@@ -74,13 +74,13 @@ TEST(Notifications, EqualOnesThatWaitAreMerged) {
             Notifications::post("change", sound, post % 2);
         posted = true;
         posted.notify_one();
-        // What a worker posted is heard before what it calls then.
+        // A worker's earlier posts are delivered before its call of the main thread.
         inMain([&] { EXPECT_THAT(track->heard, ElementsAre(0, 1)); });
         Notifications::post("change", sound, 0);
         inMain([] {});
         done.finish();
     });
-    posted.wait(false); // this thread serves nothing before it has them all
+    posted.wait(false); // this thread handles nothing until all have been posted
     done.wait();
     EXPECT_THAT(track->heard, ElementsAre(0, 1, 0));
 }

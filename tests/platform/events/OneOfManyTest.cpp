@@ -10,7 +10,7 @@
 
 using namespace platform;
 
-/// On how many threads a loop runs whose calls take a while.
+/// Returns on how many threads a loop runs if each of its calls takes a while.
 static size_t threadsOfLoop() {
     std::mutex mutex;
     std::set<std::thread::id> threads;

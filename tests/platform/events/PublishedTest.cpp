@@ -6,7 +6,7 @@
 
 namespace {
 
-/// Counts those alive, and shows when it is read after its end.
+/// Counts its living objects, and changes its values when it is destroyed, so that later reads are noticed.
 struct Gains {
     explicit Gains(int number) : values(64, number) { ++alive; }
     ~Gains() {

@@ -16,7 +16,7 @@ using testing::UnorderedElementsAre;
 static_assert(std::is_constructible_v<Job, void (*)()>);
 static_assert(!std::is_constructible_v<Job, Result<> (*)()>, "a Result would be swallowed");
 
-/// Runs the event loop until the call that another thread makes.
+/// Runs the event loop until another thread calls `quit`.
 static void runLoopUntil(const std::function<void(const std::function<void()> &quit)> &start) {
     QEventLoop loop;
     start([&loop] { loop.quit(); });
@@ -50,7 +50,7 @@ TEST(InMain, IsServedWhileTheMainThreadWaitsForTheWorker) {
     async([&, done] {
         inMainAsync([&] { calls.push_back(1); });
         inMain([&] { calls.push_back(2); });
-        // One wait inside another: the call itself waits for a worker that needs the main thread.
+        // The call itself waits for a worker that needs the main thread.
         inMain([&] {
             const Completion inner;
             async([&, inner] {
@@ -154,7 +154,7 @@ TEST(Parallel, CallsEachIndexOnceAndServesTheMainThread) {
     parallel(0, [](int) { FAIL(); });
 }
 
-/// As a paint event needs it: a call that opened a window now would paint in the middle of it.
+/// During a paint event, a call that opened a window would paint in the middle of it.
 TEST(Parallel, ServesNobodyWhereItMustNotBeDisturbed) {
     bool served = false;
     const Completion asked;
@@ -166,7 +166,7 @@ TEST(Parallel, ServesNobodyWhereItMustNotBeDisturbed) {
     EXPECT_FALSE(served);
     const Completion done;
     async([done] {
-        inMain([] {}); // comes behind it
+        inMain([] {}); // runs after the call that was posted before
         done.finish();
     });
     done.wait();
@@ -219,7 +219,7 @@ TEST(FinishBackground, ServesWhatRunsAndDropsWhatWaits) {
     queue.async([&, begun] {
         begun.finish();
         while (!inMain([&] { return ending; })) {}
-        // What a job under way still needs from others runs.
+        // Jobs that a running job still needs are run.
         const Completion part;
         async([part] { part.finish(); });
         part.wait();

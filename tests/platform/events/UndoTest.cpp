@@ -26,7 +26,7 @@ struct Text {
     QString text;
 };
 
-/// Changes the text with each movement of the mouse.
+/// A view that changes the text with each event of the mouse and keyboard.
 class View : public QWidget {
 public:
     View() {
@@ -38,7 +38,7 @@ public:
     void mouseReleaseEvent(QMouseEvent *) override { model.append("r"); }
     void keyPressEvent(QKeyEvent *) override { model.append("k"); }
 
-    /// As the desktop does: to the window, and between two events the loop goes round.
+    /// Sends an event to the window, as the desktop does, and then runs the event loop once.
     void send(QEvent::Type type, Qt::MouseButtons buttons = Qt::LeftButton) {
         const Qt::MouseButton button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
         QMouseEvent event(type, QPointF(5, 5), QPointF(5, 5), button, buttons, Qt::NoModifier);
@@ -92,7 +92,7 @@ TEST(Undo, GroupsAreOneStepWhateverTheyHold) {
     model.undo.endGroup();
 
     model.undo.beginGroup();
-    model.undo.endGroup(); // empty, so no step
+    model.undo.endGroup(); // an empty group is no step
 
     model.undo.beginGroup();
     model.append("c");
@@ -114,7 +114,7 @@ TEST(Undo, ADragIsOneStep) {
         view.send(QEvent::MouseMove);
     view.send(QEvent::MouseButtonRelease, Qt::NoButton);
     view.sendKey();
-    view.sendKey(); // no time for the loop between the two
+    view.sendKey(); // the event loop doesn't run between the two keys
     for (const QString &text : {QString(18, 'm') + "rk", QString(18, 'm') + "r", QString()}) {
         EXPECT_TRUE(view.model.undo.undo());
         EXPECT_EQ(view.model.text, text);
@@ -129,7 +129,7 @@ TEST(Undo, ALostReleaseJoinsNoLaterStep) {
     };
     dragWithoutRelease();
     dragWithoutRelease();
-    // A dialog opens and gets the release; keys then are events of their own.
+    // A dialog opens and gets the release. Later keys are events of their own.
     QEvent blocked(QEvent::WindowBlocked);
     QCoreApplication::sendEvent(view.windowHandle(), &blocked);
     view.sendKey();
@@ -212,7 +212,7 @@ TEST(Undo, ForgetsStepsThatNoLongerFit) {
     EXPECT_NE(model.undo.state(), state);
 }
 
-/// Random steps, undos and redos: each state is that of its number again.
+/// After random steps, undos and redos, each state number stands for the same text as before.
 TEST(Undo, RandomStepsLeadBack) {
     Text model;
     std::mt19937 random(1);

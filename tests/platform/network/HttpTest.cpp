@@ -85,7 +85,7 @@ TEST(Http, SaysWhatWentWrong) {
     }
 }
 
-/// What the proxy says of itself isn't the answer of the server, which here breaks off.
+/// The headers of the proxy aren't taken for the answer of the server, whose connection breaks off here.
 TEST(Http, GoesThroughProxies) {
     const WebServer proxy(
         {{"nobody.invalid:443", {.status = "HTTP/1.1 200 Connection established", .silent = true}}});

@@ -13,7 +13,7 @@
 #include <poll.h>
 #include <sys/stat.h>
 
-extern "C" { // which the header itself has only since Debian 12.12
+extern "C" { // the header declares this itself only since Debian 12.12
 #include <sys/pidfd.h>
 }
 
@@ -67,7 +67,7 @@ TEST(ChildTool, WritesFilesInFoldersWithAnyName) {
         ChildTool::start("/bin/touch", {QFile::decodeName(place) + "/new"}, ChildTool::Output::Words);
     EXPECT_TRUE(tool && (*tool)->finish());
     EXPECT_EQ(unlink(place + "/new"), 0);
-    EXPECT_EQ(rmdir(place), 0); // QTemporaryDir can't
+    EXPECT_EQ(rmdir(place), 0); // QTemporaryDir can't remove this name
 }
 
 TEST(ChildTool, FailsAsTheToolDoes) {
@@ -89,7 +89,7 @@ TEST(ChildTool, FailsAsTheToolDoes) {
     EXPECT_FALSE(ChildTool::start("/missing", {}, ChildTool::Output::Words));
 }
 
-/// In a pipe, who writes to a program that has ended is to end as well.
+/// A program that writes into a pipe without a reader must end by a signal, as in any shell.
 TEST(ChildTool, BeginsWithTheUsualSignals) {
     const Tool tool = shell("(yes; echo $? >&2) | head -n 1");
     EXPECT_TRUE(tool->finish());
@@ -120,7 +120,8 @@ TEST(ChildTool, EndsWithWhatItHasStarted) {
 
 TEST(ChildTool, EndsWhenTheEditorIsKilled) {
     const QString asEditor = "as-editor";
-    if (QCoreApplication::arguments().contains(asEditor)) { // as below, until it is killed
+    // The second process runs this part until it is killed.
+    if (QCoreApplication::arguments().contains(asEditor)) {
         const Tool tool = shell("sleep 1000 & echo \"<$!>\"; wait");
         while (!tool->words().contains('>'))
             usleep(1000);
@@ -137,7 +138,8 @@ TEST(ChildTool, EndsWhenTheEditorIsKilled) {
     const QString number = (*editor)->words().section('<', 1).section('>', 0, 0);
     const OpenFile left(pidfd_open(number.toInt(), 0));
     ASSERT_GE(left, 0);
-    *editor = {}; // kills it, but not what runs in a group of its own
+    // Kills the editor, but not the tool, which runs in a process group of its own.
+    *editor = {};
     pollfd ended = {left, POLLIN, 0};
     EXPECT_EQ(poll(&ended, 1, 10'000), 1);
 }

@@ -16,7 +16,7 @@ using namespace platform;
     return depth < 0 ? 0 : callWithoutEnd(depth + 1) + room[0];
 }
 
-/// In a process of its own, which ends by the signal that it would have without a log.
+/// Returns the signal that ends a crashing process. The log must not change it.
 static int signalOf(void (*crash)()) {
     const pid_t process = fork();
     if (process == 0) {
@@ -59,7 +59,8 @@ TEST(CrashLog, KeepsOnlyWhatTellsOfACrash) {
     EXPECT_EQ(signalOf([] { raise(SIGKILL); }), SIGKILL);
     ASSERT_EQ(logs().size(), 2);
     EXPECT_EQ(readCrashLog(logs()[1].filePath()), "");
-    EXPECT_EQ(signalOf([] {}), 0); // the next start, which is ended, too
+    // The next start removes the empty log, but leaves one of its own, since it doesn't end in order either.
+    EXPECT_EQ(signalOf([] {}), 0);
     ASSERT_EQ(logs().size(), 2);
     EXPECT_NE(readCrashLog(logs()[0].filePath()), "");
 }

@@ -62,7 +62,8 @@ TEST(Files, NamesInAnOldEncodingAreFound) {
     for (const auto &entry : std::filesystem::recursive_directory_iterator(folder.path().toStdString()))
         names.push_back(entry.path().filename());
     EXPECT_THAT(names, testing::UnorderedElementsAre("Caf\xe9", "M\xfcnchen.wav", "another"));
-    std::filesystem::remove_all(old.toStdString()); // the folder would not find it
+    // QTemporaryDir can't remove this name.
+    std::filesystem::remove_all(old.toStdString());
 }
 
 TEST(Files, AFullDiskLeavesTheOldContentWholeAndSaysSo) {
@@ -83,7 +84,8 @@ TEST(Files, AFullDiskLeavesTheOldContentWholeAndSaysSo) {
 
 TEST(Files, AReplacementCountsOnlyWhenItIsCommitted) {
     const QTemporaryDir folder;
-    const QString path = folder.filePath(QString(83, QChar(0x2665)) + ".wav"); // as long as names may be
+    // The name is as long as names may be.
+    const QString path = folder.filePath(QString(83, QChar(0x2665)) + ".wav");
     ASSERT_TRUE(writeFile(path, "old"));
     {
         const auto dropped = FileReplacement::begin(path);

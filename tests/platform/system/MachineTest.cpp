@@ -7,7 +7,7 @@
 
 using namespace platform;
 
-/// Four threads on two cores, of which this process may use some.
+/// The machine has four threads on two cores, and this process may use only some of them.
 TEST(Machine, CountsTheCoresThatItMayUse) {
     withOwnMounts([] {
         const QString cpus = "/sys/devices/system/cpu";

@@ -5,8 +5,8 @@
 #include <cstdlib>
 #include <gtest/gtest.h>
 
-/// A part that this test program plays in place of its tests, so that they can meet another process with the
-/// same settings and the same desktop.
+/// A function that this test program runs in a second process, in place of its tests. Both have the same
+/// settings and desktop.
 class OtherProgram {
 public:
     OtherProgram(const char *part, void (*play)()) : _part(part) {

@@ -38,7 +38,8 @@ TEST(Session, TheDesktopShowsNoticesAndStaysAwake) {
 const OtherProgram usesTheBus("use the bus", [] {
     notifyUser("title", "text");
     { const KeepAwake awake("test"); }
-    _exit(0); // whoever has waited for a silent bus doesn't end well
+    // After waiting for a silent bus, the process can't end in the normal way.
+    _exit(0);
 });
 
 TEST(Session, ABusThatNeverAnswersHoldsNobodyUp) {

@@ -29,7 +29,7 @@ TEST(Trash, TakesFilesAndKnowsWhereTheyWere) {
     EXPECT_FALSE(moveToTrash(path));
 }
 
-/// Not the one of the same name in the current folder.
+/// A file with the same name in the current folder must stay.
 TEST(Trash, TakesFilesFromFoldersWithAnyName) {
     const QTemporaryDir folder;
     const QByteArray place = folder.path().toUtf8() + "/caf\xE9";
@@ -46,7 +46,7 @@ TEST(Trash, TakesFilesFromFoldersWithAnyName) {
     EXPECT_EQ(*readFile(trash + "/files/in café.wav"), "this");
     EXPECT_THAT(readFile(trash + "/info/in café.wav.trashinfo")->toStdString(),
                 HasSubstr("/caf%E9/in%20caf%C3%A9.wav\n"));
-    EXPECT_EQ(rmdir(place), 0); // QTemporaryDir can't
+    EXPECT_EQ(rmdir(place), 0); // QTemporaryDir can't remove this name
 }
 
 TEST(Trash, TakesAFileThatIsReplaced) {

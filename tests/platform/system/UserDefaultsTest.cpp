@@ -24,7 +24,7 @@ QVariantMap inFile() {
     return readPropertyList(readFile(pathOfFile()).value_or("")).value_or(QVariant()).toMap();
 }
 
-/// Returns settings that hold nothing from a test before.
+/// Returns settings without those of earlier tests.
 UserDefaults cleared() {
     UserDefaults defaults(Domain);
     EXPECT_TRUE(defaults.clear());
@@ -38,7 +38,7 @@ const OtherProgram setsAndGoesOn("set and go on", [] {
     pause();
 });
 
-/// Prints what it has brought into the file.
+/// Prints each value that has reached the file.
 const OtherProgram setsWithoutEnd("set without end", [] {
     UserDefaults defaults(Domain);
     for (int round = 1;; ++round) {
@@ -166,7 +166,7 @@ TEST(UserDefaults, ObserversHearOfEveryChangeWhereverItComesFrom) {
 
     defaults.setValue("mine", 1);
     defaults.setValue("unheard", 1);
-    defaults.registerDefaults({{"mine", 5}}); // still 1
+    defaults.registerDefaults({{"mine", 5}}); // doesn't change the value, which is 1
     EXPECT_EQ(listener->heard, QStringList("mine"));
 
     std::thread([&] { defaults.setValue("mine", 2); }).join();

@@ -49,7 +49,8 @@ TEST(Volumes, AreKnownByUuidAndLabel) {
     const QTemporaryDir folder;
     withOwnMounts([&] {
         mountDisk("/dev");
-        ASSERT_EQ(mkfifo("/dev/sdx1", 0600), 0); // who may not make a device can make this
+        // A pipe stands for the device, which only root could make.
+        ASSERT_EQ(mkfifo("/dev/sdx1", 0600), 0);
         ASSERT_TRUE(QDir().mkpath("/dev/disk/by-uuid") && QDir().mkpath("/dev/disk/by-label"));
         ASSERT_TRUE(QFile::link("../../sdx1", "/dev/disk/by-uuid/0a1b-2c3d"));
         ASSERT_TRUE(QFile::link("../../sdx1", "/dev/disk/by-label/My\\x20music"));

@@ -1,4 +1,4 @@
-/// What stays as it was in films and sounds of other programs when only something else is changed.
+/// What must stay as it was in films and sounds of other programs when something else is changed.
 
 #include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataMarkers.h"
@@ -31,7 +31,8 @@ struct KeptMedia : CodecTest {
     void writeText(const QString &name, const QByteArray &text) const {
         EXPECT_TRUE(platform::writeFile(folder.filePath(name), text));
     }
-    /// Of all streams but chapters and covers: when each packet comes, and what is in it.
+    /// Returns the time and a checksum of each packet in the given streams: by default all but chapters and
+    /// covers.
     std::vector<std::string> packets(const QStringList &which = {"0:V?", "0:a?", "0:s?"}) const {
         QStringList arguments = {"-nostdin", "-v", "error", "-i", saved};
         for (const QString &streams : which)
@@ -52,7 +53,7 @@ struct KeptMedia : CodecTest {
         return change("QMMarkerList", platform::archivedValue(std::make_shared<QMMarkerList>(
                                           QMMarkerList::Markers{{name, position, 0}})));
     }
-    /// Takes the beginning away, as users do.
+    /// Saves the sound without its first 1000 frames.
     void cut() {
         const Result<Tracks> tracks = open(saved);
         ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
@@ -90,7 +91,8 @@ TEST_P(KeptPackets, StayUnderNewTitlesAndMarkers) {
     make(GetParam().arguments);
     const auto before = packets();
     metadata = format->metadataForFile(saved).value_or(QVariantMap());
-    for (const QString name : {"Here", "There, with a longer name"}) { // the second finds what the first left
+    // The second title replaces one that the editor itself wrote.
+    for (const QString name : {"Here", "There, with a longer name"}) {
         metadata["QMTitle"] = name;
         const Result<> changed = setMarker(name, 22'050);
         ASSERT_TRUE(changed) << changed.error().text.toStdString();
@@ -102,7 +104,8 @@ TEST_P(KeptPackets, StayUnderNewTitlesAndMarkers) {
 }
 
 TEST_F(KeptMedia, AFileThatCannotTakeATitleStaysAsItWas) {
-    // Old films may have a compressed head, which nobody corrects when the sound behind it moves.
+    // Old films may have a compressed header, whose positions can't be corrected when the sound behind it
+    // moves.
     use("mov");
     make(Film + Noise + Picture + QStringList{"-movflags", "faststart"});
     QByteArray file = *platform::readFile(saved);
@@ -130,7 +133,8 @@ TEST_F(KeptMedia, CamerasFindTheirDataAgain) {
               "1\n00:00:00,500 --> 00:00:01,000\nNorth\n\n2\n00:00:01,100 --> 00:00:01,500\nEast\n");
     make(Film + Noise + QStringList{"-i", folder.filePath("places.srt")} + Picture +
          QStringList{"-c:s", "mov_text"});
-    QByteArray film = *platform::readFile(saved); // subtitles that say that they are something else
+    // Turns the subtitles into a track of an unknown type, as cameras write them.
+    QByteArray film = *platform::readFile(saved);
     ASSERT_TRUE(platform::writeFile(saved, film.replace("tx3g", "mebx").replace("sbtl", "meta")));
     const auto data = packets({"0:d"}), picture = packets({"0:V"});
     ASSERT_FALSE(data.empty());
@@ -156,7 +160,8 @@ TEST_F(KeptMedia, SubtitlesOfFragmentsStayInSight) {
         return outputOf("ffmpeg", {"-v", "error", "-i", saved, "-map", "0:s", "-f", "srt", "-"})
             .toStdString();
     };
-    for (int round = 0; round < 2; round++) { // in fragments each lasts up to the next one
+    // In fragments, each subtitle lasts until the next one.
+    for (int round = 0; round < 2; round++) {
         cut();
         EXPECT_THAT(words(), testing::ContainsRegex("--> 00:00:01,2..\nOne\n\n2\n.* 00:00:01,5..\nTwo"));
     }
@@ -199,7 +204,8 @@ TEST_F(KeptMedia, OtherLanguagesStayInAFilm) {
     EXPECT_THAT(song->unfaithfulReasons(tracks, metadata).join(' ').toStdString(),
                 testing::HasSubstr("German"));
 
-    use("m4a"); // without a picture nothing keeps it in step
+    // Without a picture, nothing would keep the second language in step.
+    use("m4a");
     make(Noise + QStringList{"-f", "lavfi", "-i", "sine=d=2", "-map", "0", "-map", "1", "-disposition:a:1",
                              "0", "-metadata:s:a:1", "language=deu"});
     ASSERT_TRUE(open(saved));
@@ -247,7 +253,7 @@ file.save())",
     EXPECT_EQ(tags().toStdString(), before.toStdString());
 }
 
-/// Parts of a sound have no number by which databases know the whole.
+/// A part of a sound must not keep the number by which databases know the whole.
 TEST_F(KeptMedia, TagsThatAreTakenAwayStayAway) {
     for (const auto &[kind, name, other] :
          {std::tuple("m4a", "----:com.apple.iTunes:MusicBrainz Track Id", "----:com.apple.iTunes:MOOD"),
@@ -274,7 +280,7 @@ TEST_F(KeptMedia, AnEditEncodesAsBefore) {
         const char *extension;
         QStringList encoding;
         std::string after;
-        bool isAnother = false; ///< which the user hears of before
+        bool isAnother = false; ///< the save warns of another encoding
     } cases[] = {{"caf", {"-c:a", "pcm_mulaw"}, "pcm_mulaw"},
                  {"mov", {"-c:a", "pcm_alaw"}, "pcm_alaw"},
                  {"mp4", {"-c:a", "flac", "-strict", "-2"}, "alac", true},
@@ -288,13 +294,13 @@ TEST_F(KeptMedia, AnEditEncodesAsBefore) {
         EXPECT_EQ(partsLost(metadata).size(), isAnother);
         EXPECT_EQ(probed("stream=codec_name"), after);
     }
-    // No encoder writes as little as voice recorders do.
+    // Voice recorders use lower bit rates than any encoder supports. A save must work all the same.
     metadata = {{"QMWMACodec", 2}, {"QMBitrate", 16}};
     EXPECT_TRUE(save({clickSound(8000, 1)}));
 }
 
 TEST_F(KeptMedia, BitRatesStayOverManyEdits) {
-    // Pauses need less than was asked for: the mean must not become the next wish.
+    // Pauses need fewer bits than the user chose. Their mean must not become the next choice.
     std::vector<float> samples(3 * 44'100);
     std::mt19937 random(1);
     for (size_t i = 2 * 44'100; i < samples.size(); i++)
@@ -350,8 +356,9 @@ TEST_F(KeptMedia, SoundsShowTheirCover) {
                 ASSERT_TRUE(change("QMArtwork", cover));
             }
             const auto size = platform::readFile(saved)->size();
+            // The cover is shown for as long as the sound lasts.
             EXPECT_THAT(probed("stream=codec_name,width,height,nb_frames,duration"),
-                        testing::HasSubstr("mjpeg 32 16 3.000000 1")); // for as long as the sound
+                        testing::HasSubstr("mjpeg 32 16 3.000000 1"));
             ASSERT_TRUE(open(saved));
             EXPECT_EQ(metadata["QMArtwork"].value<QImage>().pixelColor(0, 0), QColor(color));
             EXPECT_FALSE(metadata.contains("QMQuickTimeMovie"));
@@ -382,7 +389,8 @@ TEST_F(KeptMedia, MarkersOfACafFileCountItsOwnFrames) {
     use("caf");
     metadata = {{"QMAVFormat-caf-CodecID", qint64(platform::fourChars("aac "))}};
     ASSERT_TRUE(save({clickSound(192'000, 1)}));
-    metadata["QMOriginalSampleRate"] = 192'000.0; // as the document goes on to count
+    // After the save, the document goes on to count at this rate.
+    metadata["QMOriginalSampleRate"] = 192'000.0;
     ASSERT_TRUE(setMarker("Click", 192'000));
     ASSERT_TRUE(open(saved));
     EXPECT_EQ(markersIn(metadata), QMMarkerList::Markers({{"Click", 96'000, 0}}));

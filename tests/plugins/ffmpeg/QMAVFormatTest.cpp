@@ -24,7 +24,7 @@ struct QMAVFormatTest : CodecTest {
     void make(const QStringList &arguments) const {
         outputOf("ffmpeg", QStringList{"-v", "error", "-y"} + arguments + QStringList(saved));
     }
-    /// Of the picture, as it lies in the file.
+    /// Returns a checksum of the encoded picture.
     QByteArray picture() const {
         return outputOf("ffmpeg",
                         {"-v", "error", "-i", saved, "-map", "0:v", "-c", "copy", "-f", "md5", "-"});
@@ -139,7 +139,7 @@ TEST_F(QMAVFormatTest, KeepsTagsAndMarkers) {
         ASSERT_TRUE(open(saved));
         expectAll();
 
-        // Other markers, and the same sound.
+        // Other markers leave the sound unchanged.
         const QByteArray sound = outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "md5", "-"});
         const QMMarkerList::Markers others = {{"New", 4410, 0}};
         setMarkers(others);
@@ -171,7 +171,7 @@ TEST_F(QMAVFormatTest, PutsSoundUnderTheOldPicture) {
         const QByteArray before = picture();
         const Result<Tracks> tracks = open(saved);
         ASSERT_TRUE(tracks);
-        EXPECT_EQ(metadata["QMArtwork"].value<QImage>().size(), QSize(64, 48)); // a still
+        EXPECT_EQ(metadata["QMArtwork"].value<QImage>().size(), QSize(64, 48)); // a still of the film
         EXPECT_NEAR(double(tracks->front()->sound()->length()), 2.5 * 48000, 1100);
         EXPECT_EQ(floatsOf(*tracks->front()).left(20'000 * 4), QByteArray(20'000 * 4, 0))
             << "begins too early";
@@ -181,7 +181,7 @@ TEST_F(QMAVFormatTest, PutsSoundUnderTheOldPicture) {
         ASSERT_TRUE(open(saved));
         EXPECT_EQ(metadata["QMQuickTimeMovie"], saved);
 
-        // Without the picture, the old file is better than a new one.
+        // When the film with the picture is missing, the save fails and leaves the old file.
         const QByteArray file = *platform::readFile(saved);
         const QStringList there = files();
         metadata["QMQuickTimeMovie"] = folder.filePath("gone.mp4");
@@ -233,7 +233,8 @@ TEST_F(QMAVFormatTest, MixesTheSoundsThatAreHeard) {
         EXPECT_EQ(sound->length(), int64_t(seconds * sound->quality().rate()));
         EXPECT_EQ(format->unfaithfulReasons(*tracks, metadata).isEmpty(), seconds == 1)
             << "the other one stays";
-        EXPECT_TRUE(format->unfaithfulReasons({}, metadata).isEmpty()); // for a change of tags alone
+        // Without tracks, only tags change, so nothing is lost.
+        EXPECT_TRUE(format->unfaithfulReasons({}, metadata).isEmpty());
     }
 }
 
@@ -248,7 +249,7 @@ TEST_F(QMAVFormatTest, TellsOfDamage) {
         QByteArray file = *platform::readFile(saved);
         bearsDamage(file, 1'000'000, 6);
         if (QString(kind) == "caf")
-            continue; // nobody can tell there
+            continue; // damage to plain samples can't be noticed
         std::fill_n(file.begin() + file.size() / 2, 2000, '\x55');
         ASSERT_TRUE(platform::writeFile(saved, file));
         const auto reader = format->reader();
@@ -301,7 +302,8 @@ TEST_F(QMAVFormatTest, LeavesWhatIsBehindDamageInItsPlace) {
             const auto reader = format->reader();
             const Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);
             EXPECT_TRUE(tracks);
-            constexpr int Frame = 1024; // as many samples belong together in the file
+            // A frame of the file holds so many samples.
+            constexpr int Frame = 1024;
             if (tracks && tracks->front()->sound()->length() > 9 * 44100)
                 EXPECT_NEAR(double(loudest(tracks->front()->sound()->data())), 9 * 44100, 2 * Frame);
             return reader->missesParts();
@@ -331,7 +333,7 @@ TEST_F(QMAVFormatTest, OpensOnlyTheFileItself) {
     EXPECT_EQ(lengthOf(copyProtected), -1);
 }
 
-/// As deep as no stack reaches. ffmpeg passes over tracks outside the place for them.
+/// These atoms are nested deeper than any stack reaches. ffmpeg skips tracks outside of their usual place.
 TEST_F(QMAVFormatTest, OpensFilesWithoutEndInTheirDepths) {
     make({"-f", "lavfi", "-i", "anoisesrc=d=1:r=48000"});
     constexpr qint32 Depth = 200'000;

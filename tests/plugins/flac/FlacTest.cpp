@@ -30,7 +30,7 @@ protected:
     const QString wave = folder.filePath("sound.wav"), original = folder.filePath("original.flac");
 };
 
-/// One that doesn't get smaller by being packed.
+/// Returns a picture of noise, which can't be compressed.
 QImage noise(int side) {
     QImage image(side, side, QImage::Format_RGB32);
     std::mt19937 random;
@@ -45,7 +45,8 @@ QImage noise(int side) {
 TEST_F(FlacTest, LosesNothing) {
     for (int level = 0; level <= 8; level++) {
         SCOPED_TRACE(level);
-        makeNoise(level % 2 ? "16" : "24", level % 3 ? "2" : "1", "4"); // some have more than 128 frames
+        // Some FLAC files have more than 128 frames.
+        makeNoise(level % 2 ? "16" : "24", level % 3 ? "2" : "1", "4");
         const QByteArray samples = outputOf("sox", {wave, "-t", "raw", "-"});
         convert(wave, {{"QMFlacquality", level}});
         outputOf("flac", {"-s", "-t", saved});
@@ -100,7 +101,8 @@ TEST_F(FlacTest, KeepsBlocksOfOtherPrograms) {
     makeNoise("16");
     outputOf("flac", {"-s", "-f", "-o", original, wave});
     QByteArray file = platform::readFile(original).value();
-    file.insert(42, QByteArray("\2\0\0\x8NameData", 12)); // behind the first block
+    // Inserts a block of another program behind the first one.
+    file.insert(42, QByteArray("\2\0\0\x8NameData", 12));
     ASSERT_TRUE(platform::writeFile(original, file));
     convert(original);
     const QByteArray blocks = outputOf("metaflac", {"--list", "--block-type=APPLICATION", saved});
@@ -108,7 +110,7 @@ TEST_F(FlacTest, KeepsBlocksOfOtherPrograms) {
     EXPECT_TRUE(blocks.contains("application ID: 4e616d65") && blocks.contains("Data")) << blocks.constData();
 }
 
-/// Of a WAV file.
+/// Returns a chunk of a WAV file.
 static QByteArray chunk(const char *name, const QByteArray &content) {
     QByteArray size(4, '\0');
     qToLittleEndian(quint32(content.size()), size.data());
@@ -129,7 +131,7 @@ TEST_F(FlacTest, HoldsWhatWasInTheWaveFile) {
     const QString back = folder.filePath("back.wav");
     const auto expectBack = [&](const char *how, bool hasList) {
         SCOPED_TRACE(how);
-        metadata["QMTimeReference"] = 11; // as when the first second is cut off
+        metadata["QMTimeReference"] = 11; // as after a cut at the start
         ASSERT_TRUE(save(*open(saved)));
         outputOf("flac", {"-s", "-f", "-d", "--keep-foreign-metadata", "-o", back, saved});
         const QByteArray found = platform::readFile(back).value();
@@ -147,7 +149,7 @@ TEST_F(FlacTest, HoldsWhatWasInTheWaveFile) {
     expectBack("converted", false);
 }
 
-/// Whoever makes a WAV file of it again finds no title of yesterday there.
+/// A WAV file that is made of the FLAC file again must not have the old title.
 TEST_F(FlacTest, ANewTitleIsAlsoInTheWaveFile) {
     makeNoise("16");
     const auto waveWith = [](const QByteArray &title) {
@@ -186,7 +188,8 @@ TEST_F(FlacTest, TheTracksOfADiscAreMarkers) {
     outputOf("flac", {"-s", "-f", "--cuesheet=" + sheet, "-o", saved, wave});
     const auto tracks = [&] {
         const QByteArray text = outputOf("metaflac", {"--list", "--block-type=CUESHEET", saved});
-        return text.mid(text.indexOf('\n')).toStdString(); // behind the number of the block
+        // The first line has the number of the block.
+        return text.mid(text.indexOf('\n')).toStdString();
     };
     const auto move = [&](int64_t frames, size_t first) {
         QMMarkerList::Markers markers = markersIn(metadata);
@@ -269,7 +272,8 @@ TEST_F(FlacTest, GoesOnWhereTheFormChanges) {
         const QByteArray file = platform::readFile(original).value();
         whole += whole.isEmpty() ? file : file.mid(file.indexOf("\xFF\xF8"));
     }
-    whole.replace(21, 5, QByteArray("\xF0\0\0\0\0", 5)); // so that the length is open
+    // Makes the header leave the length open.
+    whole.replace(21, 5, QByteArray("\xF0\0\0\0\0", 5));
     ASSERT_TRUE(platform::writeFile(saved, whole));
     const auto reader = format->reader();
     const Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);

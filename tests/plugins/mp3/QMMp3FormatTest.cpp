@@ -38,7 +38,7 @@ QVariant listOf(const QMMarkerList::Markers &markers) {
     return platform::archivedValue(std::make_shared<QMMarkerList>(markers));
 }
 
-/// A picture that nothing can make small.
+/// Returns a picture of noise, which can't be compressed.
 QImage cover(int side) {
     QImage image(side, side, QImage::Format_RGB32);
     std::mt19937 random(3);
@@ -92,7 +92,7 @@ TEST_F(QMMp3FormatTest, KeepsTagsMarkersAndArtwork) {
     const QMMarkerList::Markers written = {{"Größe", 44100, 2}, {"日本", 88200, 0}};
     const struct {
         const char *version;
-        int coverSide; ///< the bigger one doesn't fit where lame keeps room
+        int coverSide; ///< the larger cover needs more room than lame keeps for tags
     } cases[] = {{"id3v2.2", 0}, {"id3v2.3", 20}, {"id3v2.4", 0}, {"id3v2.3", 400}, {"id3v1", 0}};
     for (const auto &[version, side] : cases) {
         SCOPED_TRACE(testing::Message() << version << ' ' << side);
@@ -132,7 +132,7 @@ TEST_F(QMMp3FormatTest, WritesTheOldKindOfTag) {
     EXPECT_EQ(metadata["QMGenre"], "Blues");
     EXPECT_EQ(metadata["QMTagversion"], "id3v1");
 
-    // What has no room there comes in a new one besides.
+    // Tags that don't fit into the old kind are also written in a new one.
     const QString longTitle = "A title that is longer than there is room for";
     const QVariantMap additions[] = {{{"QMTitle", longTitle}},
                                      {{"QMTitle", "日本"}},
@@ -154,7 +154,7 @@ TEST_F(QMMp3FormatTest, WritesTheOldKindOfTag) {
 
 namespace {
 
-/// A file with all sorts of frames, and the old tag besides.
+/// Adds all sorts of frames to a file, and an old tag.
 const char Foreign[] = R"(
 import mutagen.id3 as m, sys
 path, version = sys.argv[1], int(sys.argv[2])
@@ -177,7 +177,7 @@ for frame in [
 tags.save(path, v1=2, v2_version=version)
 )";
 
-/// What the ID3v2 tag says, in any order, without the title and the editor's own frame.
+/// Returns the frames of the ID3v2 tag without the title and the editor's own frame.
 std::multimap<std::string, QByteArray> framesOf(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     Cid3Header tag;
@@ -217,7 +217,7 @@ TEST_F(QMMp3FormatTest, ChangesNothingButTheTitle) {
                   QByteArray(oldTag).replace(3, 30, QByteArray("New").leftJustified(30)));
         EXPECT_EQ((*format->metadataForFile(saved))["QMTitle"], "New");
 
-        // The sound is new: what described the old one goes, all else stays.
+        // A new sound loses the frames that described the old one, but keeps all others.
         ASSERT_TRUE(save({clickSound(44100, 2)}));
         const auto after = framesOf(saved);
         for (const auto &[id, data] : before) {
@@ -295,7 +295,7 @@ TEST_F(QMMp3FormatTest, SettingsStayWhateverOftenItIsSaved) {
     enum { Constant, Average, Variable };
     const struct {
         QStringList encoder;
-        int type, setting; ///< a bit rate or a quality. 0: the first save may guess it
+        int type, setting; ///< a bit rate or a quality; 0: the first save may estimate it
     } cases[] = {
         {{"lame", "--quiet", "-b", "320"}, Constant, 320},
         {{"lame", "--quiet", "-b", "32", "-m", "m", "--resample", "16"}, Constant, 32},
@@ -326,7 +326,8 @@ TEST_F(QMMp3FormatTest, SettingsStayWhateverOftenItIsSaved) {
             if (round > 1)
                 EXPECT_EQ(tracks->front()->sound()->length(), length);
             length = tracks->front()->sound()->length();
-            metadata["QMArtwork"] = cover(round ? 100 : 0); // which is no sound
+            // The size of a cover must not count as sound.
+            metadata["QMArtwork"] = cover(round ? 100 : 0);
             ASSERT_TRUE(save(*tracks));
         }
     }
@@ -364,7 +365,7 @@ TEST_F(QMMp3FormatTest, KnowsTheTagBehindTheSound) {
     ASSERT_TRUE(save(*tracks));
     EXPECT_EQ(listed(), "Artist ['Carl']\nCatalog ['17']\nTitle ['New']\n");
     EXPECT_EQ(open(saved)->front()->sound()->length(), 3 * 44100);
-    removeOwnTexts(metadata, {"CATALOG"}); // as of a part of the sound
+    removeOwnTexts(metadata, {"CATALOG"}); // as in a part of the sound
     ASSERT_TRUE(save(*tracks));
     EXPECT_EQ(listed(), "Artist ['Carl']\nTitle ['New']\n");
 }
@@ -463,7 +464,7 @@ TEST_F(QMMp3FormatTest, ChangesTagsWithoutTouchingTheAudio) {
     EXPECT_EQ((*format->metadataForFile(copy))["QMTitle"], "Neuer Titel");
     EXPECT_THAT(outputOf("id3v2", {"-l", copy}).toStdString(), HasSubstr("No ID3v1 tag"));
 
-    for (const char *version : {"id3v1", "id3v2.4"}) { // which the file had none of
+    for (const char *version : {"id3v1", "id3v2.4"}) { // the file had no tags of these versions
         ASSERT_TRUE(
             format->setMetadata({{"QMTitle", "Title"}, {"QMTagversion", version}}, copy, copy, *task));
         EXPECT_EQ(audio(copy), before);
@@ -486,7 +487,7 @@ TEST_F(QMMp3FormatTest, MovesMarkersWithTheRate) {
     writeTagsAnew();
     ASSERT_TRUE(open(saved));
     EXPECT_EQ(markers(), moved);
-    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task)); // as when the document is saved
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task)); // as a save of the document does
     ASSERT_TRUE(open(saved));
     EXPECT_EQ(markers(), moved);
 }
@@ -569,7 +570,7 @@ TEST_F(QMMp3FormatTest, LetsTheUserChoose) {
     EXPECT_EQ(metadata["QMLameencodingtype"], 2);
     EXPECT_EQ(metadata["QMTitle"], "Title");
 
-    metadata = {}; // the next document begins with what was chosen
+    metadata = {}; // a new document begins with the last choice
     editSettings(
         [](QWidget *dialog) { EXPECT_EQ(dialog->findChild<QComboBox *>("types")->currentIndex(), 2); });
 }

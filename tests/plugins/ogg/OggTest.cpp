@@ -22,7 +22,7 @@ protected:
         outputOf("sox", QStringList{"-V1", "-n", "-b", "16"} + options + QStringList{wave} + effects);
         return outputOf("oggenc", {"-Q", "-o", "-", wave});
     }
-    /// The samples in a file, a list for each channel.
+    /// Opens a file and returns the samples of each channel.
     std::vector<std::vector<float>> channelsOf(const QByteArray &file) {
         EXPECT_TRUE(platform::writeFile(original, file));
         const Result<Tracks> tracks = open(original);
@@ -42,7 +42,7 @@ protected:
     const QString wave = folder.filePath("sound.wav"), original = folder.filePath("original.ogg");
 };
 
-/// How often a tone swings in a stretch, which is as long as a second.
+/// Returns the frequency of a tone, counted over a second.
 int pitchOf(const std::vector<float> &samples, size_t from) {
     int swings = 0;
     for (size_t i = from + 1; i < from + 44100; i++)

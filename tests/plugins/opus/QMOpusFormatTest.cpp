@@ -79,7 +79,7 @@ TEST_F(QMOpusFormatTest, ACoverIsNoSound) {
             cover.setPixel(x, y, random() | 0xFF000000);
     const QString picture = folder.filePath("cover.png");
     ASSERT_TRUE(cover.save(picture));
-    // Unlike opusenc, it leaves no note of its settings.
+    // Unlike opusenc, ffmpeg doesn't note its settings in the file.
     outputOf("ffmpeg",
              {"-v", "error", "-f", "lavfi", "-i", "anoisesrc=d=3", "-c:a", "libopus", "-b:a", "64k", saved});
     ASSERT_TRUE(open(saved));
@@ -127,7 +127,7 @@ TEST_F(QMOpusFormatTest, LetsTheUserChoose) {
         QTest::keyClick(bitRates, Qt::Key_Home);
     });
     EXPECT_EQ(metadata["QMBitrate"], 8);
-    metadata = {}; // the next document begins with what was chosen
+    metadata = {}; // a new document begins with the last choice
     editSettings([](QWidget *dialog) {
         EXPECT_EQ(dialog->findChild<QComboBox *>("bitRates")->currentText(), "8 kbit/s");
     });

@@ -1,4 +1,4 @@
-/// What FLAC, Vorbis and Opus have to keep in common.
+/// What FLAC, Vorbis and Opus files must all keep.
 
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
@@ -15,7 +15,7 @@ class KeepingTest : public CodecTest, public testing::WithParamInterface<const c
 protected:
     KeepingTest() : CodecTest(GetParam()) {}
 
-    /// A file that another program wrote.
+    /// Makes a file with another program.
     void make(const QStringList &sound, const QStringList &settings = {}) {
         outputOf("sox", QStringList{"-V1", "-n", "-R", "-b", "16"} + sound);
         if (isFlac())
@@ -27,14 +27,14 @@ protected:
     }
     bool isFlac() const { return QString(GetParam()) == "flac"; }
 
-    /// Runs Python with the file as "file", and answers what it prints.
+    /// Runs Python with the file as `file`, and returns the output.
     QByteArray withMutagen(const QString &program) const {
         const QString start = "import sys, base64, hashlib, mutagen\n"
                               "from mutagen.flac import Picture\n"
                               "file = mutagen.File(sys.argv[1])\n";
         return outputOf("/usr/bin/python3", {"-c", start + program, saved});
     }
-    /// All comments and pictures, in their order.
+    /// Returns all comments and pictures in their order.
     QList<QByteArray> tags() const {
         return withMutagen("for name, value in list.__iter__(file.tags): print(name + '=' + value)\n"
                            "for picture in getattr(file, 'pictures', []):\n"
@@ -50,7 +50,7 @@ protected:
     const QString wave = folder.filePath("sound.wav");
 };
 
-/// What other programs put into files: people, chapters, loudness, a front and a back cover.
+/// Tags as other programs write them: people, chapters, loudness, and a front and a back cover.
 const char *const Tagged = R"(
 file['TITLE'] = 'Old'
 file['artist'] = ['Anna', 'Bert', 'Carl']
@@ -103,7 +103,8 @@ TEST_P(KeepingTest, ANewTitleChangesNothingElse) {
 
     ASSERT_TRUE(open(saved));
     const Tracks tracks = *open(saved);
-    ASSERT_TRUE(save(tracks)); // from here on, what described the old sound no longer holds
+    // Tags that described the old sound are dropped.
+    ASSERT_TRUE(save(tracks));
     const QList<QByteArray> rest = tags();
     for (const char *tag :
          {"ARTIST=Bert", "MOOD=calm", "MOOD=dark", "CHAPTER001NAME=Verse", "CHAPTER001URL=a"})
@@ -135,7 +136,8 @@ file.save())");
     changeTitle();
     EXPECT_EQ(sheet(), before);
 
-    for (int round = 0; round < 2; round++) { // a second at the start goes, which is no multiple of a 75th
+    // A second is cut from the start. Its length is no multiple of 1/75 s, the unit of cue sheets.
+    for (int round = 0; round < 2; round++) {
         const Tracks tracks = *open(saved);
         QMMarkerList::Markers markers = markersIn(metadata);
         ASSERT_EQ(markers.size(), 2);
@@ -192,7 +194,7 @@ TEST_P(KeepingTest, AllThatUsersEnterComesBack) {
     const auto track = clickSound(44100, 2);
     EXPECT_EQ(format->unfaithfulReasons({track}, metadata), QStringList());
     ASSERT_TRUE(save({track}));
-    for (const char *key : {"QMDescription", "QMComment"}) { // of the two, either may be alone
+    for (const char *key : {"QMDescription", "QMComment"}) { // either of these two may be alone
         ASSERT_TRUE(open(saved));
         for (auto tag = entered.begin(); tag != entered.end(); ++tag)
             if (tag->canConvert<QString>() && metadata.contains(tag.key()))

@@ -5,11 +5,11 @@
 
 namespace {
 
-/// A kind of file that is decoded in pieces, and programs that encode it and decode it from its beginning.
+/// A kind of file that is decoded in pieces, with programs that encode it and that decode it as a whole.
 struct Kind {
     const char *extension;
     QStringList encoder, decoder;
-    int bits; ///< of the samples that the decoder delivers: 32 are floats
+    int bits; ///< per sample that the decoder delivers; 32: floats
     const char *name = extension;
     QStringList sound = {"pinknoise"};
 };
@@ -22,7 +22,7 @@ protected:
         words.replaceInStrings("WAVE", wave).replaceInStrings("FILE", saved);
         return outputOf(words.takeFirst(), words);
     }
-    /// How far apart the samples are at most, in steps of the decoder's last bit.
+    /// Returns the largest difference from the decoder's samples, in steps of its last bit.
     double difference(const QMSoundData &data) const {
         std::vector<float> ours(size_t(data.length() * data.quality().channels()));
         data.read(ours.data(), 0, data.length());
@@ -41,7 +41,7 @@ protected:
     const QString wave = folder.filePath("sound.wav");
 };
 
-/// What the program logs while this lives. Any thread may do so.
+/// Collects the log of the program for as long as the object lives. Any thread may write to it.
 class Logged {
 public:
     Logged() : _before(qInstallMessageHandler(note)) { text().clear(); }
@@ -96,7 +96,8 @@ INSTANTIATE_TEST_SUITE_P(
              {"opusenc", "--quiet", "WAVE", "FILE"},
              {"opusdec", "--quiet", "--float", "--rate", "44100", "FILE", "-"},
              32},
-        Kind{"opus", // whose decoder never forgets where it began
+        // This kind of Opus never becomes independent of where decoding began.
+        Kind{"opus",
              {"opusenc", "--quiet", "--speech", "--bitrate", "16", "WAVE", "FILE"},
              {"opusdec", "--quiet", "--float", "--rate", "44100", "FILE", "-"},
              32,
