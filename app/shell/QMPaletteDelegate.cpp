@@ -102,6 +102,8 @@ void QMPaletteDelegate::awake() {
     if (!focusWidget())
         setFocus(); // otherwise the first control would get the focus
     platform::rememberFrame(this, _className);
+    if (UserDefaults::standard().boolean(_className + "Placed"))
+        _placed = geometry();
     setVisible(UserDefaults::standard().boolean(_className + "Visible"));
 }
 
@@ -177,6 +179,7 @@ bool QMPaletteDelegate::isWherePlaced() const {
 /// Remembers that the user closed the palette, and forgets its place if the user didn't choose it. Quitting
 /// closes all windows as well, but then the event loop ends before the timer fires.
 void QMPaletteDelegate::closeEvent(QCloseEvent *) {
+    UserDefaults::standard().setValue(_className + "Placed", isWherePlaced());
     QTimer::singleShot(0, this, [this, isWherePlaced = isWherePlaced()] {
         rememberVisible(isVisible());
         if (isWherePlaced && !isVisible())

@@ -21,8 +21,8 @@ public:
     bool validate(platform::CommandItem &item) override;
 
 protected:
-    /// The user defaults store the palette's frame under its class name, and whether it is open under that
-    /// name with "Visible" appended.
+    /// The user defaults store the palette's frame under its class name, and under that name with "Visible"
+    /// and "Placed" appended whether it is open, and whether placeBeside() has chosen its place.
     explicit QMPaletteDelegate(const QString &className);
 
     /// Opens the palette if it was open before. Call this when its controls exist.
