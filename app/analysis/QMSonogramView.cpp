@@ -2,6 +2,7 @@
 
 #include "app/analysis/AnalysisTexts.h"
 #include "app/analysis/Notes.h"
+#include "platform/desktop/FocusFrame.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -68,7 +69,9 @@ void QMSonogramView::paintEvent(QPaintEvent *) {
         _picture.draw(_look, zoomLevel(), visibleColumns(), column);
     const QImage &image = _picture.image();
     const QPointF place(posToScreen(double(_picture.first()) * zoomLevel()), 0);
-    QPainter(this).drawImage(QRectF(place, image.size()), image);
+    QPainter painter(this);
+    painter.drawImage(QRectF(place, image.size()), image);
+    platform::paintFocusFrame(painter, *this, rect());
 }
 
 // The pointer

@@ -50,8 +50,10 @@ QMSpectrumController::QMSpectrumController(const std::shared_ptr<QMSpectrumDocum
     addView(_plot->frequencies());
     setLength(double(document->spectrum().bins.size()));
     connect(_plot->view(), &QMSpectrumView::resized, this, &QMScrollableController::setViewWidth);
+    connect(_plot->view(), &QMSpectrumView::scrollWanted, this, &QMScrollableController::scrollBy);
     setMinimumSize(480, 260);
     resize(QSize(900, 480).boundedTo(screen()->availableSize()));
+    _plot->view()->setFocus();
 }
 
 /// Deletes the views first, because they call the window when they are deleted.
@@ -60,9 +62,12 @@ QMSpectrumController::~QMSpectrumController() { delete takeCentralWidget(); }
 QWidget *QMSpectrumController::makeReadOut() {
     auto *tone = new QMFixedWidthTextField(tr("%1 Hz / %2 dB").arg("000000.0", "-000.0") + "  ", 1.3);
     auto *note = new QMFixedWidthTextField(tr("%1 (%2 Hz)").arg("A♯00", "00000.0"), 1.3);
-    const auto show = [=](const QString &readOut, const QString &nearest) {
+    const auto show = [=, this](const QString &readOut, const QString &nearest) {
         tone->setText(readOut);
+        tone->setAccessibleName(tr("Frequency and level: %1").arg(readOut));
         note->setText(nearest);
+        note->setAccessibleName(tr("Nearest note: %1").arg(nearest));
+        _plot->view()->setAccessibleDescription(readOut);
     };
     connect(_plot->view(), &QMSpectrumView::pointed, tone, show);
     show("--", "--");

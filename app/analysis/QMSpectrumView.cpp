@@ -8,6 +8,7 @@
 #include "framework/editor/QMVelmoraController.h"
 #include "platform/base/Numbers.h"
 #include "platform/desktop/Appearance.h"
+#include "platform/desktop/FocusFrame.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QMouseEvent>
@@ -29,6 +30,7 @@ QMSpectrumView::QMSpectrumView(const Spectrum &spectrum, QMFrequencyScaleView &f
     setAccessibleName(tr("Spectrum"));
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
     setCursor(Qt::CrossCursor);
     setMinimumSize(100, 60);
     followColours(this, {"QMSpectrumViewColor", "QMBackgroundColor", "QMPlaybackColor"});
@@ -83,6 +85,20 @@ void QMSpectrumView::point(std::optional<double> x) {
         textOf(tone, _spectrum.binWidth()),
         note > 0 ? tr("%1 (%2 Hz)").arg(noteForFrequency(tone.frequency)).arg(platform::shownNumber(note, 1))
                  : "--");
+}
+
+/// Moves the place that is read out by a column, or by a bin if that is wider. The first key shows the
+/// middle.
+void QMSpectrumView::keyPressEvent(QKeyEvent *event) {
+    const int direction = event->key() == Qt::Key_Right ? 1 : event->key() == Qt::Key_Left ? -1 : 0;
+    if (direction == 0 || event->modifiers() & ~(Qt::ShiftModifier | Qt::KeypadModifier))
+        return QMScrollableView::keyPressEvent(event);
+    const double step = std::max(1.0, 1 / zoomLevel()) * (event->modifiers() & Qt::ShiftModifier ? 10 : 1);
+    const double wanted = _pointer ? *_pointer + direction * step : width() / 2.0;
+    const double shown = std::clamp(wanted, 0.0, width() - 1.0);
+    if (shown != wanted)
+        Q_EMIT scrollWanted(shown - wanted);
+    point(shown);
 }
 
 void QMSpectrumView::mouseMoveEvent(QMouseEvent *event) { point(event->position().x()); }
@@ -156,6 +172,7 @@ void QMSpectrumView::paintEvent(QPaintEvent *) {
     paintBars(painter);
     if (_pointer)
         paintHarmonics(painter);
+    platform::paintFocusFrame(painter, *this, rect());
 }
 
 #include "moc_QMSpectrumView.cpp"

@@ -8,7 +8,8 @@ class QMFrequencyScaleView;
 class QMGenericScaleView;
 
 /// The plot of a spectrum, with a bar for each bin. If several bins share a column, it shows the highest. It
-/// tells the tone under the pointer, and marks that tone and its harmonics. Positions are bins.
+/// tells the tone under the pointer, and marks that tone and its harmonics. Left and Right move that place,
+/// in larger steps together with Shift. Positions are bins.
 ///
 /// The user defaults have the settings of the plot ("QMSpectrum…"). Changes take effect at once.
 class QMSpectrumView : public QMScrollableView {
@@ -27,10 +28,13 @@ Q_SIGNALS:
     /// Emitted with the tone under the pointer and the nearest note, or with "--" when the pointer has left
     /// the plot.
     void pointed(const QString &readOut, const QString &note);
+    /// Emitted when a key leads beyond an edge, with the points to scroll towards the start.
+    void scrollWanted(double points);
     void resized(double width);
 
 protected:
     void paintEvent(QPaintEvent *event) override;
+    void keyPressEvent(QKeyEvent *event) override;
     void mouseMoveEvent(QMouseEvent *event) override;
     void leaveEvent(QEvent *event) override;
     void resizeEvent(QResizeEvent *event) override;

@@ -95,9 +95,11 @@ void QMSoundSaveController::setName(const QString &name) {
     selectName();
 }
 
-/// Selects the name without its extension, so that typing replaces only the name.
+/// Selects the name without its folder and its extension, so that typing replaces only the name.
 void QMSoundSaveController::selectName() {
-    _name->setSelection(0, int(QFileInfo(_name->text()).completeBaseName().size()));
+    const QFileInfo file(_name->text());
+    _name->setSelection(int(_name->text().size() - file.fileName().size()),
+                        int(file.completeBaseName().size()));
 }
 
 /// Removes the old extension behind the cursor if the user has typed one.

@@ -102,6 +102,8 @@ void QMPaletteDelegate::awake() {
     if (!focusWidget())
         setFocus(); // otherwise the first control would get the focus
     platform::rememberFrame(this, _className);
+    if (UserDefaults::standard().boolean(_className + "Placed"))
+        _placed = geometry();
     setVisible(UserDefaults::standard().boolean(_className + "Visible"));
 }
 
@@ -152,8 +154,10 @@ void QMPaletteDelegate::showEvent(QShowEvent *) {
     _owner = platform::frontWindow();
     const bool canPlace =
         !QGuiApplication::platformName().startsWith("wayland"); // Wayland doesn't let programs place windows
-    if (_owner && canPlace && !UserDefaults::standard().value(_className).isValid())
+    if (_owner && canPlace && !UserDefaults::standard().value(_className).isValid()) {
         placeBeside(*_owner);
+        _placed = geometry();
+    }
     if (_owner && !standsAlone)
         windowHandle()->setTransientParent(_owner->windowHandle());
     // On Wayland, Qt would close the palette together with its owner. The desktop already knows the owner by
@@ -165,10 +169,48 @@ void QMPaletteDelegate::showEvent(QShowEvent *) {
     rememberVisible(true);
 }
 
-/// Remembers that the user closed the palette. Quitting closes all windows as well, but then the event loop
-/// ends before the timer fires.
+/// Returns whether the user has left the palette where placeBeside() has put it. Window managers shift it by
+/// its border.
+bool QMPaletteDelegate::isWherePlaced() const {
+    constexpr int Border = 50;
+    return _placed.size() == size() && (_placed.topLeft() - geometry().topLeft()).manhattanLength() < Border;
+}
+
+/// Remembers that the user closed the palette, and forgets its place if the user didn't choose it. Quitting
+/// closes all windows as well, but then the event loop ends before the timer fires.
 void QMPaletteDelegate::closeEvent(QCloseEvent *) {
-    QTimer::singleShot(0, this, [this] { rememberVisible(isVisible()); });
+    UserDefaults::standard().setValue(_className + "Placed", isWherePlaced());
+    QTimer::singleShot(0, this, [this, isWherePlaced = isWherePlaced()] {
+        rememberVisible(isVisible());
+        if (isWherePlaced && !isVisible())
+            UserDefaults::standard().setValue(_className, {});
+    });
+}
+
+/// Returns the open palettes in the order of their titles.
+static QList<QMPaletteDelegate *> openPalettes() {
+    QList<QMPaletteDelegate *> palettes;
+    for (QWidget *window : QApplication::topLevelWidgets())
+        if (auto *palette = dynamic_cast<QMPaletteDelegate *>(window); palette && palette->isVisible())
+            palettes += palette;
+    std::ranges::sort(palettes, {}, &QWidget::windowTitle);
+    return palettes;
+}
+
+bool QMPaletteDelegate::enterFirst(bool forwards) {
+    const QList<QMPaletteDelegate *> palettes = openPalettes();
+    if (palettes.isEmpty())
+        return false;
+    (forwards ? palettes.first() : palettes.last())->enter();
+    return true;
+}
+
+/// Gives the keyboard to the palette, and shows where in it the focus is.
+void QMPaletteDelegate::enter() {
+    setAttribute(Qt::WA_KeyboardFocusChange);
+    if (focusWidget() == this)
+        focusNextPrevChild(true);
+    activateWindow();
 }
 
 /// Returns the menu entry with a key, or null. Qt only looks for it in the active window.
@@ -196,12 +238,27 @@ static void pressIn(QWidget &window, QKeyEvent *event) {
     QCoreApplication::sendEvent(isControl(*view) ? &window : view, event);
 }
 
+/// Goes on to the palette beside this one. From the outermost one, goes on in the document, which handles the
+/// key.
+void QMPaletteDelegate::leaveFor(bool next, QKeyEvent *event) {
+    const QList<QMPaletteDelegate *> palettes = openPalettes();
+    const qsizetype place = palettes.indexOf(this) + (next ? 1 : -1);
+    if (place >= 0 && place < palettes.size())
+        return palettes[place]->enter();
+    if (QWidget *front = platform::frontWindow()) {
+        pressIn(*front, event);
+        front->activateWindow();
+    }
+}
+
 bool QMPaletteDelegate::focusNextPrevChild(bool next) { return platform::moveFocusAsRead(*this, next); }
 
 void QMPaletteDelegate::keyPressEvent(QKeyEvent *event) {
     auto *button = qobject_cast<QAbstractButton *>(focusWidget());
     if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
         return button->click();
+    if (event->key() == Qt::Key_F6)
+        return leaveFor(!(event->modifiers() & Qt::ShiftModifier), event);
     QWidget *front = platform::frontWindow();
     if (front && event->keyCombination() == QKeyCombination(Qt::Key_Escape))
         return front->activateWindow();

@@ -1,6 +1,7 @@
 #include "app/window/FocusAreas.h"
 
 #include "app/document/QMSoundDocument.h"
+#include "app/shell/QMPaletteDelegate.h"
 #include "app/window/QMDocumentSoundView.h"
 #include "app/window/QMSoundWindowController.h"
 #include "app/window/QMTrackView.h"
@@ -55,9 +56,12 @@ QWidget *FocusAreas::entryOf(Area area) const {
 }
 
 void FocusAreas::focusNextArea(bool forwards) const {
-    const Area here = areaOf(_window.focusWidget());
-    int area = here == None ? Sound : here;
+    const Area here = areaOf(_window.focusWidget()), besidePalettes = forwards ? Effects : Below;
+    const bool isInPalettes = !_window.isActiveWindow();
+    int area = isInPalettes ? besidePalettes : here == None ? Sound : here;
     for (int i = 0; i < None; i++) {
+        if (area == besidePalettes && !isInPalettes && QMPaletteDelegate::enterFirst(forwards))
+            return;
         area = (area + (forwards ? 1 : None - 1)) % None;
         if (QWidget *control = entryOf(Area(area)))
             return focus(*control, forwards);

@@ -13,7 +13,8 @@ public:
     FocusAreas(const QMSoundWindowController &window, const QList<QWidget *> &above, QWidget *below) :
         _window(window), _above(above), _below(below) {}
 
-    /// Gives the focus to the next area, or to the previous one.
+    /// Gives the focus to the next area, or to the previous one. Open palettes come before the lower edge.
+    /// While one of them is active, gives the focus to the area beside them.
     void focusNextArea(bool forwards) const;
     /// Moves the focus within its area, as the Tab key does. Names follow each other in the order of the
     /// tracks. Returns false if the focus is in no area.

@@ -9,6 +9,7 @@
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/desktop/Binder.h"
+#include "platform/desktop/FocusFrame.h"
 
 #include <QApplication>
 #include <QBoxLayout>
@@ -47,13 +48,6 @@ void TrackSettings::setValue(const QString &key, const QVariant &value) {
         _track->metadata()->setValue(key, value);
 }
 
-static void drawFocus(QStylePainter &painter, const QWidget &control) {
-    QStyleOptionFocusRect focus;
-    focus.initFrom(&control);
-    focus.state |= QStyle::State_KeyboardFocusChange;
-    painter.drawPrimitive(QStyle::PE_FrameFocusRect, focus);
-}
-
 /// Shows an arrow, which points down while its track is open.
 class FoldButton : public QToolButton {
 protected:
@@ -65,8 +59,7 @@ protected:
         option.rect.moveCenter(rect().center());
         painter.drawPrimitive(isChecked() ? QStyle::PE_IndicatorArrowDown : QStyle::PE_IndicatorArrowRight,
                               option);
-        if (hasFocus())
-            drawFocus(painter, *this);
+        platform::paintFocusFrame(painter, *this, rect());
     }
 };
 
@@ -83,8 +76,7 @@ protected:
         painter.drawRoundedRect(QRectF(rect()).adjusted(1.5, 1.5, -1.5, -1.5), 2, 2);
         painter.setPen(Qt::white);
         painter.drawText(rect(), Qt::AlignCenter, text());
-        if (hasFocus())
-            drawFocus(painter, *this);
+        platform::paintFocusFrame(painter, *this, rect());
     }
 };
 

@@ -1,7 +1,10 @@
 #include "framework/controls/QMPaletteTable.h"
 
+#include "platform/desktop/FocusFrame.h"
+
 #include <QHeaderView>
 #include <QKeyEvent>
+#include <QPainter>
 
 QMPaletteTable::QMPaletteTable() {
     setFrameShape(NoFrame);
@@ -34,4 +37,13 @@ void QMPaletteTable::keyPressEvent(QKeyEvent *event) {
     default:
         event->ignore();
     }
+}
+
+/// Shows the focus also where no row can show it.
+void QMPaletteTable::paintEvent(QPaintEvent *event) {
+    QMTableView::paintEvent(event);
+    if (currentIndex().isValid())
+        return;
+    QPainter painter(viewport());
+    platform::paintFocusFrame(painter, *this, viewport()->rect());
 }

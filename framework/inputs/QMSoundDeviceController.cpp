@@ -29,6 +29,8 @@ QMSoundDeviceController::QMSoundDeviceController(QWidget *parent) : QWidget(pare
 
 void QMSoundDeviceController::setDirection(QMDeviceDescription::Direction direction) {
     _direction = direction;
+    _table->setAccessibleName(direction == QMChannelMap::Output ? tr("Playback Devices")
+                                                                : tr("Recording Devices"));
     _devices = deviceList(direction);
     fill();
     select(defaultDevice(direction));

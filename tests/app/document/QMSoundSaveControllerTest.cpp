@@ -93,4 +93,6 @@ TEST(QMSoundSaveController, TakesTheFormatOfTheExtensionThatIsTyped) {
     QTest::keyClick(name, Qt::Key_Return);
     EXPECT_EQ(panel.selectedFiles(), QStringList(folder.filePath("Take.velm")));
     EXPECT_EQ(panel.format(), known.velmora);
+    panel.setName(folder.filePath("Other.velm"));
+    EXPECT_EQ(name->selectedText(), "Other") << "typing keeps the folder, too";
 }

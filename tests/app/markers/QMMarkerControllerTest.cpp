@@ -5,11 +5,13 @@
 #include "app/markers/QMMarkerView.h"
 #include "framework/controls/QMTableView.h"
 #include "platform/desktop/Refresh.h"
+#include "platform/system/UserDefaults.h"
 #include "tests/app/markers/MarkerWindow.h"
 
 #include <QComboBox>
 #include <gmock/gmock.h>
 
+using platform::UserDefaults;
 using testing::ElementsAreArray;
 using Markers = QMMarkerList::Markers;
 
@@ -84,6 +86,33 @@ TEST_F(MarkerPalette, ShowsTheChosenMarkerInTheMiddleAndPassesKeysOn) {
     EXPECT_THAT(markers(), ElementsAreArray(Markers{before[0]}));
     QTest::keyClick(palette.windowHandle(), Qt::Key_Z, Qt::ControlModifier);
     EXPECT_THAT(markers(), ElementsAreArray(before));
+}
+
+TEST_F(MarkerPalette, MakesRoomEachTimeUntilTheUserMovesIt) {
+    const auto close = [&] {
+        palette.close();
+        QCoreApplication::processEvents();
+    };
+    QWidget front;
+    const QRect room = front.screen()->availableGeometry();
+    front.setGeometry(room);
+    activate(front);
+    close();
+    palette.resize(150, 200);
+    UserDefaults::standard().setValue("QMMarkerController", {});
+    for (int i = 0; i < 3; i++) {
+        palette.show();
+        EXPECT_FALSE(palette.frameGeometry().intersects(front.frameGeometry()));
+        close();
+        EXPECT_EQ(front.width(), room.width());
+    }
+    palette.show();
+    palette.move(room.center());
+    close();
+    palette.show();
+    EXPECT_EQ(palette.pos(), room.center());
+    EXPECT_EQ(front.width(), room.width());
+    UserDefaults::standard().setValue("QMMarkerController", {});
 }
 
 TEST_F(MarkerPalette, IsEmptyWithoutASound) {

@@ -181,6 +181,36 @@ TEST_F(SoundWindow, KeysLeadIntoEachOfItsAreasAndBack) {
     EXPECT_FALSE(document->playback().isPlaying());
 }
 
+TEST_F(SoundWindow, KeysLeadThroughOpenPalettesToo) {
+    struct Palette : QMPaletteDelegate {
+        explicit Palette(const QString &name) : QMPaletteDelegate(name) {
+            setWindowTitle(name);
+            show();
+        }
+        QPushButton button{"Repair", this};
+    };
+    const Palette second("QMSecondPalette"), first("QMFirstPalette");
+    const auto press = [](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
+        QTest::keyClick(QApplication::activeWindow()->windowHandle(), key, modifiers);
+        QCoreApplication::processEvents();
+    };
+    waveform()->setFocus();
+    press(Qt::Key_F6);
+    EXPECT_TRUE(first.button.hasFocus());
+    press(Qt::Key_F6);
+    EXPECT_TRUE(second.button.hasFocus());
+    press(Qt::Key_F6);
+    EXPECT_TRUE(find<ReadOuts>()->isAncestorOf(QApplication::focusWidget()));
+    press(Qt::Key_F6, Qt::ShiftModifier);
+    EXPECT_TRUE(second.button.hasFocus());
+    press(Qt::Key_F6, Qt::ShiftModifier);
+    press(Qt::Key_F6, Qt::ShiftModifier);
+    EXPECT_TRUE(waveform()->hasFocus());
+    press(Qt::Key_F6);
+    press(Qt::Key_Escape);
+    EXPECT_TRUE(window->isActiveWindow());
+}
+
 TEST_F(SoundWindow, ReturnPressesTheButtonWithTheFocus) {
     auto *overview = find<OverviewPane>();
     ASSERT_TRUE(overview->isShown());

@@ -55,6 +55,16 @@ TEST(QMSoundDeviceController, KeepsWhatTheUserHasChosen) {
     EXPECT_EQ(chosen.size(), 2) << "the user did nothing";
 }
 
+TEST(QMSoundDeviceController, TellsAReaderForWhatItsDevicesAre) {
+    FakeDevices devices;
+    QMSoundDeviceController chooser;
+    for (const auto &[direction, name] :
+         {std::pair(QMChannelMap::Output, "Playback Devices"), {QMChannelMap::Input, "Recording Devices"}}) {
+        chooser.setDirection(direction);
+        EXPECT_EQ(chooser.findChild<QTableView *>()->accessibleName(), name);
+    }
+}
+
 TEST(QMSoundDeviceController, RefusesWhatCannotBeUsed) {
     class Busy : public QMSoundSourceFactory {
         bool canUseInstance(const QMDeviceDescription &) const override { return false; }
