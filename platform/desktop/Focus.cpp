@@ -108,8 +108,9 @@ Focus::Focus(QObject *parent) : QObject(parent) {
 
 /// Called just before a dialog disappears. A window manager that finds the focus in a window that has gone
 /// gives it to one of its own choice, such as a palette or another document, and keys that are typed in that
-/// moment go there. So the owner has the focus before the window manager hears that the dialog has gone.
-void Focus::returnFrom(const QWidget &dialog) {
+/// moment go there. So the owner has the focus before the window manager hears that the dialog has gone. If
+/// the user was in a palette, it gets the focus back from a modal dialog.
+void Focus::returnFrom(const QWidget &dialog, QWidget *palette) {
     const QWindow *window = dialog.windowHandle();
     QWidget *owner = dialog.isModal() ? frontWindow() : nullptr;
     if (dialog.parentWidget())
@@ -150,6 +151,8 @@ bool Focus::passOn(QWidget &chosen) {
     if (chosen.testAttribute(Qt::WA_ShowWithoutActivating))
         for (QWidget *used : _used)
             if (used && used->isVisible() && !used->isMinimized())
+    if (dialog.isModal() && palette && palette->isVisible())
+        owner = palette;
                 next = used;
     next->raise();
     if (next == &chosen)
@@ -186,9 +189,9 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
 void Focus::awaitEnd(const QWidget &dialog) {
     const QWindow *window = dialog.windowHandle();
     disconnect(window, &QWindow::visibleChanged, this, nullptr);
-    connect(window, &QWindow::visibleChanged, this, [this, &dialog](bool visible) {
+    connect(window, &QWindow::visibleChanged, this, [this, &dialog, palette = _palette](bool visible) {
         if (!visible)
-            returnFrom(dialog);
+            returnFrom(dialog, palette);
     });
 }
 
@@ -200,7 +203,10 @@ void Focus::followFocus(QWidget *now) {
 }
 
 void Focus::followWindow() {
-    QWidget *window = workWindow(QApplication::activeWindow());
+    QWidget *active = QApplication::activeWindow();
+    if (active && !active->isModal() && active->windowType() != Qt::Popup)
+        _palette = active->windowType() == Qt::Window ? nullptr : active;
+    QWidget *window = workWindow(active);
     if (!window || passOn(*window))
         return;
     window->setAttribute(Qt::WA_ShowWithoutActivating, false); // the window has come to the front

@@ -29,7 +29,7 @@ private:
     void followFocus(QWidget *now);
     void followWindow();
     void awaitEnd(const QWidget &dialog);
-    void returnFrom(const QWidget &dialog);
+    void returnFrom(const QWidget &dialog, QWidget *palette);
     void activateHeir();
     void noteClosed(const QWidget &window);
     bool passOn(QWidget &chosen);
@@ -44,3 +44,6 @@ private:
 };
 
 } // namespace platform
+    /// The palette, or another window above the user's work, that has the focus or had it before a modal
+    /// dialog.
+    QPointer<QWidget> _palette;
