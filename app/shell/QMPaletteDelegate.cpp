@@ -199,9 +199,6 @@ static void pressIn(QWidget &window, QKeyEvent *event) {
 bool QMPaletteDelegate::focusNextPrevChild(bool next) { return platform::moveFocusAsRead(*this, next); }
 
 void QMPaletteDelegate::keyPressEvent(QKeyEvent *event) {
-    auto *button = qobject_cast<QAbstractButton *>(focusWidget());
-    if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
-        return button->click();
     QWidget *front = platform::frontWindow();
     if (front && event->keyCombination() == QKeyCombination(Qt::Key_Escape))
         return front->activateWindow();

@@ -3,9 +3,14 @@
 #include "platform/desktop/ForeignWindows.h"
 #include "platform/desktop/TextFieldTarget.h"
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QDialog>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
+#include <QPushButton>
+#include <QScopedValueRollback>
 #include <QTimer>
 #include <QWindow>
 #include <chrono>
@@ -74,6 +79,37 @@ void keepFocusInDialogs() {
         usable->requestActivate();
 }
 
+/// Returns whether a dialog has a button that Return presses wherever the focus is.
+bool hasDefaultButton(const QWidget &window) {
+    const QList<QPushButton *> buttons = qobject_cast<const QDialog *>(&window)
+                                             ? window.findChildren<QPushButton *>()
+                                             : QList<QPushButton *>();
+    return std::ranges::any_of(buttons,
+                               [](const auto *button) { return button->isDefault() && button->isVisible(); });
+}
+
+/// Presses a button for the Return key. Qt does this only for some buttons of dialogs. Returns false if the
+/// key means something else.
+bool pressByReturn(QObject *object, const QKeyEvent &event) {
+    auto *button = qobject_cast<QAbstractButton *>(object);
+    const bool isReturn = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+    if (!button || !isReturn || event.modifiers() & ~Qt::KeypadModifier ||
+        hasDefaultButton(*button->window()))
+        return false;
+    if (!event.isAutoRepeat())
+        button->click();
+    return true;
+}
+
+/// Closes a menu with Escape. Qt would leave the focus in the menu bar after the outermost one, where keys
+/// open menus and nothing shows it.
+void escapeFrom(QMenu &menu, QKeyEvent &event) {
+    QCoreApplication::sendEvent(&menu, &event);
+    if (auto *bar = qobject_cast<QMenuBar *>(QApplication::focusWidget());
+        bar && !QApplication::activePopupWidget())
+        QCoreApplication::sendEvent(bar, &event);
+}
+
 /// Creates the object at the start, because windows open before anything else needs it.
 void follow() {
     if (qobject_cast<QApplication *>(QCoreApplication::instance()))
@@ -115,6 +151,8 @@ void Focus::returnFrom(const QWidget &dialog, QWidget *palette) {
     QWidget *owner = dialog.isModal() ? frontWindow() : nullptr;
     if (dialog.parentWidget())
         owner = dialog.parentWidget()->window();
+    if (dialog.isModal() && palette && palette->isVisible())
+        owner = palette;
     if (!window || window != (_next ? _next.data() : QGuiApplication::focusWindow()) || !owner ||
         !owner->isVisible())
         return;
@@ -151,8 +189,6 @@ bool Focus::passOn(QWidget &chosen) {
     if (chosen.testAttribute(Qt::WA_ShowWithoutActivating))
         for (QWidget *used : _used)
             if (used && used->isVisible() && !used->isMinimized())
-    if (dialog.isModal() && palette && palette->isVisible())
-        owner = palette;
                 next = used;
     next->raise();
     if (next == &chosen)
@@ -164,6 +200,8 @@ bool Focus::passOn(QWidget &chosen) {
 bool Focus::eventFilter(QObject *object, QEvent *event) {
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         _usesKeys = event->type() == QEvent::KeyPress;
+    if (event->type() == QEvent::KeyPress && handleKey(*object, *static_cast<QKeyEvent *>(event)))
+        return true;
     if ((event->type() != QEvent::Show && event->type() != QEvent::Hide) || event->spontaneous())
         return false;
     auto *widget = qobject_cast<QWidget *>(object);
@@ -183,6 +221,15 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
     if (event->type() == QEvent::Hide && !isDialog(*widget))
         noteClosed(*widget);
     return false;
+}
+
+bool Focus::handleKey(QObject &receiver, QKeyEvent &event) {
+    auto *menu = qobject_cast<QMenu *>(&receiver);
+    if (!menu || event.key() != Qt::Key_Escape || _isEscaping)
+        return pressByReturn(&receiver, event);
+    const QScopedValueRollback escaping(_isEscaping, true);
+    escapeFrom(*menu, event);
+    return true;
 }
 
 /// The widget hears that it is hidden only when its window has gone.
