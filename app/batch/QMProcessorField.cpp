@@ -39,13 +39,6 @@ void QMProcessorField::paintEvent(QPaintEvent *) {
     DropPlace{text(), _explanation, hasFocus(), _isHovered}.paint(painter, *this, rect());
 }
 
-void QMProcessorField::keyPressEvent(QKeyEvent *event) {
-    if (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter)
-        click();
-    else
-        QAbstractButton::keyPressEvent(event);
-}
-
 void QMProcessorField::dragEnterEvent(QDragEnterEvent *event) {
     if (localFiles(event->mimeData()->urls()).isEmpty())
         return;

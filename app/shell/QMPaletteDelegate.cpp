@@ -254,9 +254,6 @@ void QMPaletteDelegate::leaveFor(bool next, QKeyEvent *event) {
 bool QMPaletteDelegate::focusNextPrevChild(bool next) { return platform::moveFocusAsRead(*this, next); }
 
 void QMPaletteDelegate::keyPressEvent(QKeyEvent *event) {
-    auto *button = qobject_cast<QAbstractButton *>(focusWidget());
-    if (button && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter))
-        return button->click();
     if (event->key() == Qt::Key_F6)
         return leaveFor(!(event->modifiers() & Qt::ShiftModifier), event);
     QWidget *front = platform::frontWindow();

@@ -9,14 +9,8 @@
 #include <QMenu>
 #include <QPushButton>
 
-static QPushButton *buttonWith(const QString &title) {
-    auto *button = new QPushButton(title);
-    button->setAutoDefault(false);
-    return button;
-}
-
 EffectList::EffectList(EffectRows *rows) : _table(new QMEffectsTableView(rows)) {
-    QPushButton *add = buttonWith("+"), *remove = buttonWith(tr("Remove"));
+    auto *add = new QPushButton("+"), *remove = new QPushButton(tr("Remove"));
     add->setAccessibleName(tr("Add Effect"));
     add->setToolTip(add->accessibleName());
     add->setMenu(new QMenu(add));
@@ -33,6 +27,11 @@ EffectList::EffectList(EffectRows *rows) : _table(new QMEffectsTableView(rows)) 
     connect(_table->selectionModel(), &QItemSelectionModel::selectionChanged, this, showSelection);
     connect(rows, &QAbstractItemModel::modelReset, this, showSelection);
     showSelection();
+    const auto chooseEntry = [this, rows, add] {
+        setFocusProxy(rows->rowCount() > 0 ? static_cast<QWidget *>(_table) : add);
+    };
+    connect(rows, &QAbstractItemModel::modelReset, this, chooseEntry);
+    chooseEntry();
 
     auto *buttons = new QHBoxLayout;
     buttons->addWidget(add);

@@ -21,6 +21,7 @@ QMAURackController::QMAURackController() :
     _list(new EffectList(_rows)),
     _place(new QVBoxLayout),
     _hint(new QLabel(hintWithoutEffects())) {
+    form()->setFocusProxy(_list);
     _list->setFixedWidth(ListWidth);
     _list->table().setHint({});
     _list->table().setMinimumHeight(200);

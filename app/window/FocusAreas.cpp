@@ -47,6 +47,8 @@ QWidget *FocusAreas::entryOf(Area area) const {
     const QMTrackView *track = currentTrack();
     if (area == Names)
         return track ? track->textView() : nullptr;
+    if (area == Effects)
+        return track && track->panel() && track->panel()->isVisible() ? track->panel() : nullptr;
     const QWidget *start = &_window;
     for (QWidget *control = start->nextInFocusChain(); control != start;
          control = control->nextInFocusChain())

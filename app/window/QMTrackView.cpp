@@ -60,6 +60,8 @@ void QMTrackView::showPanel(bool shown) {
     if (shown && !_bar->settings().value("collapsed").toBool())
         _track->metadata()->setValue("collapsed", true); // in files, true means that the track is open
     fold();
+    if (shown && _bar->effectsButton()->hasFocus()) // it only has the focus when it was pressed with a key
+        _panel->setFocus(Qt::TabFocusReason);
 }
 
 void QMTrackView::makePanel() {
@@ -76,6 +78,7 @@ void QMTrackView::makePanel() {
     QWidget *content = makeTrackPanel(_track, _document);
     content->setContentsMargins(0, 0, 4, 4);
     row->addWidget(content, 1);
+    _panel->setFocusProxy(content);
     placePanel();
     _panel->installEventFilter(this);
 }

@@ -22,8 +22,8 @@ public:
     QLineEdit *textView() const; ///< the name
     /// Returns the width of the waveform's part that the panel covers, in points.
     int covered() const;
-    /// The panel with the effects; null until it is opened for the first time.
-    const QWidget *panel() const { return _panel; }
+    /// The panel with the effects, which passes the focus on; null until it is opened for the first time.
+    QWidget *panel() const { return _panel; }
 
 Q_SIGNALS:
     void coveredChanged();

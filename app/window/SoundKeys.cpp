@@ -7,8 +7,6 @@
 #include "framework/playback/QMSoundPlayer.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QAbstractButton>
-#include <QApplication>
 #include <QKeyEvent>
 
 using platform::UserDefaults;
@@ -32,9 +30,6 @@ bool SoundKeys::press(const QKeyEvent &event) {
         return _window.focusAreas().focusNextArea(!shift), true;
     case Qt::Key_Return:
     case Qt::Key_Enter:
-        if (auto *button = qobject_cast<QAbstractButton *>(QApplication::focusWidget()))
-            return button->click(), true;
-        [[fallthrough]];
     case Qt::Key_Escape:
         return _window.makeCurrentTrackKey(), true;
     case Qt::Key_Plus:

@@ -69,6 +69,7 @@ void QMGenericModalController::run(Qt::WindowModality modality, const Completion
 
 void QMGenericModalController::appear() {
     prepare();
+    focusFirstField();
     show();
     raise();
     activateWindow();
@@ -76,6 +77,7 @@ void QMGenericModalController::appear() {
 
 bool QMGenericModalController::runModal() {
     prepare();
+    focusFirstField();
     return exec() == OK;
 }
 
@@ -102,7 +104,6 @@ bool QMGenericModalController::focusNextPrevChild(bool next) {
 
 void QMGenericModalController::prepare() {
     setResult(Cancelled);
-    focusFirstField();
     if (!_strip)
         _strip = new Strip(this, {.items = stripItems()},
                            [this](const QString &item) { return makeStripItem(item); });
@@ -111,11 +112,15 @@ void QMGenericModalController::prepare() {
 static bool isField(const QWidget *widget) {
     const bool isOfTabs = qobject_cast<const QTabWidget *>(widget) || qobject_cast<const QTabBar *>(widget) ||
                           qobject_cast<const QTabBar *>(widget->parent());
-    return widget->focusPolicy() & Qt::TabFocus && !isOfTabs && !qobject_cast<const QPushButton *>(widget);
+    return widget->focusPolicy() & Qt::TabFocus && widget->isEnabled() && !isOfTabs &&
+           !qobject_cast<const QPushButton *>(widget);
 }
 
-/// Sets the focus so that the user can type at once.
+/// Sets the focus so that the user can type at once. The settings must be shown, because they enable and
+/// disable fields.
 void QMGenericModalController::focusFirstField() {
+    if (_form->focusProxy())
+        return _form->setFocus(Qt::TabFocusReason);
     QWidget *field = _form->nextInFocusChain();
     while (field != _form && !isField(field))
         field = field->nextInFocusChain();

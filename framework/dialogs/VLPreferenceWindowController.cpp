@@ -250,6 +250,9 @@ void VLPreferenceWindowController::showEvent(QShowEvent *event) {
         selectPane(_pages[0]->pane.identifier); // its size determines where the middle is
     else if (_active && _active->pane.didSelect)
         _active->pane.didSelect();
+    // Otherwise the first button would get the focus.
+    if (_active && !focusWidget())
+        _active->button->setFocus();
     if (hasTwin()) // the other window would be covered exactly
         return;
     if (!platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal))

@@ -3,9 +3,14 @@
 #include "platform/desktop/ForeignWindows.h"
 #include "platform/desktop/TextFieldTarget.h"
 
+#include <QAbstractButton>
 #include <QApplication>
+#include <QDialog>
+#include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
+#include <QPushButton>
+#include <QScopedValueRollback>
 #include <QTimer>
 #include <QWindow>
 #include <chrono>
@@ -74,6 +79,37 @@ void keepFocusInDialogs() {
         usable->requestActivate();
 }
 
+/// Returns whether a dialog has a button that Return presses wherever the focus is.
+bool hasDefaultButton(const QWidget &window) {
+    const QList<QPushButton *> buttons = qobject_cast<const QDialog *>(&window)
+                                             ? window.findChildren<QPushButton *>()
+                                             : QList<QPushButton *>();
+    return std::ranges::any_of(buttons,
+                               [](const auto *button) { return button->isDefault() && button->isVisible(); });
+}
+
+/// Presses a button for the Return key. Qt does this only for some buttons of dialogs. Returns false if the
+/// key means something else.
+bool pressByReturn(QObject *object, const QKeyEvent &event) {
+    auto *button = qobject_cast<QAbstractButton *>(object);
+    const bool isReturn = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+    if (!button || !isReturn || event.modifiers() & ~Qt::KeypadModifier ||
+        hasDefaultButton(*button->window()))
+        return false;
+    if (!event.isAutoRepeat())
+        button->click();
+    return true;
+}
+
+/// Closes a menu with Escape. Qt would leave the focus in the menu bar after the outermost one, where keys
+/// open menus and nothing shows it.
+void escapeFrom(QMenu &menu, QKeyEvent &event) {
+    QCoreApplication::sendEvent(&menu, &event);
+    if (auto *bar = qobject_cast<QMenuBar *>(QApplication::focusWidget());
+        bar && !QApplication::activePopupWidget())
+        QCoreApplication::sendEvent(bar, &event);
+}
+
 /// Creates the object at the start, because windows open before anything else needs it.
 void follow() {
     if (qobject_cast<QApplication *>(QCoreApplication::instance()))
@@ -108,12 +144,15 @@ Focus::Focus(QObject *parent) : QObject(parent) {
 
 /// Called just before a dialog disappears. A window manager that finds the focus in a window that has gone
 /// gives it to one of its own choice, such as a palette or another document, and keys that are typed in that
-/// moment go there. So the owner has the focus before the window manager hears that the dialog has gone.
-void Focus::returnFrom(const QWidget &dialog) {
+/// moment go there. So the owner has the focus before the window manager hears that the dialog has gone. If
+/// the user was in a palette, it gets the focus back from a modal dialog.
+void Focus::returnFrom(const QWidget &dialog, QWidget *palette) {
     const QWindow *window = dialog.windowHandle();
     QWidget *owner = dialog.isModal() ? frontWindow() : nullptr;
     if (dialog.parentWidget())
         owner = dialog.parentWidget()->window();
+    if (dialog.isModal() && palette && palette->isVisible())
+        owner = palette;
     if (!window || window != (_next ? _next.data() : QGuiApplication::focusWindow()) || !owner ||
         !owner->isVisible())
         return;
@@ -161,6 +200,8 @@ bool Focus::passOn(QWidget &chosen) {
 bool Focus::eventFilter(QObject *object, QEvent *event) {
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         _usesKeys = event->type() == QEvent::KeyPress;
+    if (event->type() == QEvent::KeyPress && handleKey(*object, *static_cast<QKeyEvent *>(event)))
+        return true;
     if ((event->type() != QEvent::Show && event->type() != QEvent::Hide) || event->spontaneous())
         return false;
     auto *widget = qobject_cast<QWidget *>(object);
@@ -182,13 +223,22 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
     return false;
 }
 
+bool Focus::handleKey(QObject &receiver, QKeyEvent &event) {
+    auto *menu = qobject_cast<QMenu *>(&receiver);
+    if (!menu || event.key() != Qt::Key_Escape || _isEscaping)
+        return pressByReturn(&receiver, event);
+    const QScopedValueRollback escaping(_isEscaping, true);
+    escapeFrom(*menu, event);
+    return true;
+}
+
 /// The widget hears that it is hidden only when its window has gone.
 void Focus::awaitEnd(const QWidget &dialog) {
     const QWindow *window = dialog.windowHandle();
     disconnect(window, &QWindow::visibleChanged, this, nullptr);
-    connect(window, &QWindow::visibleChanged, this, [this, &dialog](bool visible) {
+    connect(window, &QWindow::visibleChanged, this, [this, &dialog, palette = _palette](bool visible) {
         if (!visible)
-            returnFrom(dialog);
+            returnFrom(dialog, palette);
     });
 }
 
@@ -200,7 +250,10 @@ void Focus::followFocus(QWidget *now) {
 }
 
 void Focus::followWindow() {
-    QWidget *window = workWindow(QApplication::activeWindow());
+    QWidget *active = QApplication::activeWindow();
+    if (active && !active->isModal() && active->windowType() != Qt::Popup)
+        _palette = active->windowType() == Qt::Window ? nullptr : active;
+    QWidget *window = workWindow(active);
     if (!window || passOn(*window))
         return;
     window->setAttribute(Qt::WA_ShowWithoutActivating, false); // the window has come to the front

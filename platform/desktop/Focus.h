@@ -6,11 +6,15 @@
 #include <QWidget>
 #include <QWindow>
 
+class QKeyEvent;
+
 namespace platform {
 
 /// Remembers which widget the user works in while a menu bar, a palette or a dialog has the focus for a
 /// moment. When a dialog closes, the focus returns to the window that it belongs to, and never to a window
 /// that others cover. A window that is opened by a key shows the focus frame at once.
+///
+/// Return presses the button with the focus in all windows, except in dialogs that have a default button.
 class Focus : public QObject {
 public:
     static Focus &shared();
@@ -26,18 +30,23 @@ public:
 
 private:
     explicit Focus(QObject *parent);
+    bool handleKey(QObject &receiver, QKeyEvent &event);
     void followFocus(QWidget *now);
     void followWindow();
     void awaitEnd(const QWidget &dialog);
-    void returnFrom(const QWidget &dialog);
+    void returnFrom(const QWidget &dialog, QWidget *palette);
     void activateHeir();
     void noteClosed(const QWidget &window);
     bool passOn(QWidget &chosen);
     QWidget *currentWindow() const;
 
-    bool _usesKeys = false; ///< the user's last action was a key, not a click
+    bool _usesKeys = false;   ///< the user's last action was a key, not a click
+    bool _isEscaping = false; ///< a menu is handling the Escape key
     QPointer<QWidget> _widget;
     QList<QPointer<QWidget>> _used; ///< windows that the user has worked in, the front one last
+    /// The palette, or another window above the user's work, that has the focus or had it before a modal
+    /// dialog.
+    QPointer<QWidget> _palette;
     QTimer _choosing;        ///< runs while the window manager chooses the next window after one has closed
     QPointer<QWindow> _next; ///< the window that is about to get the focus
     QPointer<QWindow> _heir; ///< the window that gets the focus of the dialog that is closing

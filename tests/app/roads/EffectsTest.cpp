@@ -43,3 +43,34 @@ TEST_F(Roads, KeepAPresetAndComeBackToIt) {
     EXPECT_EQ(delay->property("value").toDouble(), 77);
     QTest::keyClick(dialog->focusWidget(), Qt::Key_Escape);
 }
+
+/// Returns the entries of a menu and its submenus that open a dialog.
+static QList<QAction *> dialogsIn(QMenu &menu) {
+    Q_EMIT menu.aboutToShow();
+    QList<QAction *> entries;
+    for (QAction *entry : menu.actions())
+        if (entry->menu())
+            entries += dialogsIn(*entry->menu());
+        else if (entry->text().endsWith("...") && entry->isEnabled())
+            entries += entry;
+    return entries;
+}
+
+TEST_F(Roads, EachEffectCanBeSetAtOnceWithKeys) {
+    const auto sound = openLoudSound();
+    const auto menus = sound->window()->findChild<QMenuBar *>()->actions();
+    const auto effects =
+        std::ranges::find(menus, "Effects", [](const QAction *menu) { return menu->text().remove('&'); });
+    ASSERT_NE(effects, menus.end());
+    const QList<QAction *> entries = dialogsIn(*(*effects)->menu());
+    EXPECT_GT(entries.size(), 15);
+    for (QAction *entry : entries) {
+        SCOPED_TRACE(entry->text().toStdString());
+        entry->trigger();
+        ASSERT_TRUE(comesTrue([] { return dialogInFront() != nullptr; }));
+        const QWidget *focused = dialogInFront()->focusWidget();
+        EXPECT_TRUE(focused && focused != dialogInFront() && focused->isVisible() && focused->isEnabled());
+        dialogInFront()->close();
+        EXPECT_TRUE(comesTrue([] { return !dialogInFront(); }));
+    }
+}

@@ -3,6 +3,7 @@
 #include "tests/support/TestUnits.h"
 
 #include <QAbstractSpinBox>
+#include <QToolButton>
 
 /// Types the level of the unit whose dialog is in front, and applies it with Return.
 static void applyLevel(const QString &level) {
@@ -29,9 +30,24 @@ TEST_F(Roads, ApplyAnEffectUnitAndARackOfThem) {
     choose(*sound->window(), "Effects", "Effect Units");
     choose("Effect Unit Rack...");
     ASSERT_TRUE(comesTrue([] { return dialogInFront() != nullptr; }));
-    for (auto *button : dialogInFront()->findChildren<QAbstractButton *>())
-        if (button->text() == "+")
-            choose(button, "Test Level");
+    // The key's event lasts as long as the menu.
+    QTimer::singleShot(0, dialogInFront(), [] { choose("Test Level"); });
+    QTest::keyClick(dialogInFront()->windowHandle(), Qt::Key_Return);
     applyLevel("3");
     EXPECT_TRUE(comesTrue([&] { return sample() == 24576; })) << sample();
+}
+
+TEST_F(Roads, OpenTheRackOfATrackWithKeys) {
+    QWidget *window = _document->window();
+    const auto buttons = window->findChildren<QToolButton *>();
+    const auto effects = std::ranges::find(buttons, "Effects", &QToolButton::text);
+    ASSERT_NE(effects, buttons.end());
+    const auto focused = [window] { return window->focusWidget()->accessibleName().toStdString(); };
+    (*effects)->setFocus();
+    QTest::keyClick(window->windowHandle(), Qt::Key_Return);
+    EXPECT_EQ(focused(), "Add Effect");
+    QTest::keyClick(window->windowHandle(), Qt::Key_Escape);
+    EXPECT_EQ(focused(), "Waveform of Track 1");
+    QTest::keyClick(window->windowHandle(), Qt::Key_F6);
+    EXPECT_EQ(focused(), "Add Effect");
 }

@@ -71,6 +71,14 @@ TEST(VLPreferenceWindowController, ShowsThePaneThatTheUserChooses) {
     EXPECT_EQ(window.activePane(), "Large");
 }
 
+TEST(VLPreferenceWindowController, OpensWithTheFocusOnTheIconOfItsPane) {
+    Window window("QMTestFocus");
+    window.selectPane("Large");
+    activate(window);
+    QTest::keyClick(window.focusWidget(), Qt::Key_Left);
+    EXPECT_EQ(window.activePane(), "Small");
+}
+
 /// When the owner refuses to change the pane or to close, the window and its remembered sizes stay the same.
 TEST(VLPreferenceWindowController, ComesBackAsItWasLeft) {
     QRect frame;

@@ -2,7 +2,12 @@
 
 #include <QApplication>
 #include <QDialog>
+#include <QLineEdit>
+#include <QMainWindow>
+#include <QMenuBar>
+#include <QPushButton>
 #include <QTest>
+#include <QToolButton>
 #include <QWindow>
 #include <gtest/gtest.h>
 
@@ -63,4 +68,68 @@ TEST(Focus, IsMarkedInWindowsThatAKeyOpens) {
         opened.show();
         EXPECT_EQ(opened.testAttribute(Qt::WA_KeyboardFocusChange), byKey);
     }
+}
+
+TEST(Focus, GoesBackToThePaletteThatCausedAnAlert) {
+    QWidget document, palette(nullptr, Qt::Tool);
+    for (QWidget *window : {&document, &palette}) {
+        window->show();
+        window->activateWindow();
+        ASSERT_TRUE(comesTrue([&] { return window->isActiveWindow(); }));
+    }
+    QDialog ofNobody, ofDocument(&document);
+    for (QDialog *alert : {&ofNobody, &ofDocument}) {
+        alert->open();
+        ASSERT_TRUE(comesTrue([&] { return alert->isActiveWindow(); }));
+        alert->accept();
+        EXPECT_TRUE(comesTrue([&] { return palette.isActiveWindow(); }));
+    }
+}
+
+TEST(Focus, LeavesTheMenuBarWithEscape) {
+    QMainWindow window;
+    auto *text = new QLineEdit;
+    window.setCentralWidget(text);
+    QMenu *menu = window.menuBar()->addMenu("&File");
+    QMenu *submenu = menu->addMenu("Recent");
+    submenu->addAction("Song");
+    window.show();
+    window.activateWindow();
+    ASSERT_TRUE(comesTrue([&] { return window.isActiveWindow(); }));
+    text->setFocus();
+    QTest::keyClick(&window, Qt::Key_F, Qt::AltModifier);
+    ASSERT_EQ(QApplication::activePopupWidget(), menu);
+    menu->setActiveAction(submenu->menuAction());
+    QTest::keyClick(menu, Qt::Key_Right);
+    ASSERT_EQ(QApplication::activePopupWidget(), submenu);
+    QTest::keyClick(submenu, Qt::Key_Escape);
+    EXPECT_EQ(QApplication::activePopupWidget(), menu);
+    QTest::keyClick(menu, Qt::Key_Escape);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_TRUE(text->hasFocus());
+}
+
+TEST(Focus, LetsReturnPressItsButtonUnlessTheDialogHasADefaultOne) {
+    const auto pressed = [](QWidget &&window, QAbstractButton *focused, bool hasDefault) {
+        std::string buttons;
+        focused->setParent(&window);
+        QPushButton other(&window);
+        other.setAutoDefault(false);
+        other.setDefault(hasDefault);
+        QObject::connect(focused, &QAbstractButton::clicked, [&] { buttons += "focused"; });
+        QObject::connect(&other, &QAbstractButton::clicked, [&] { buttons += "default"; });
+        window.show();
+        QTest::keyClick(focused, Qt::Key_Return);
+        return buttons;
+    };
+    const auto plain = [] {
+        auto *button = new QPushButton;
+        button->setAutoDefault(false);
+        return button;
+    };
+    EXPECT_EQ(pressed(QWidget(), plain(), false), "focused");
+    EXPECT_EQ(pressed(QWidget(), new QToolButton, false), "focused");
+    EXPECT_EQ(pressed(QDialog(), plain(), false), "focused");
+    EXPECT_EQ(pressed(QDialog(), plain(), true), "default");
+    EXPECT_EQ(pressed(QDialog(), new QPushButton, false), "focused") << "once";
 }

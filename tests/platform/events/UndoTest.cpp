@@ -43,13 +43,13 @@ public:
         const Qt::MouseButton button = type == QEvent::MouseMove ? Qt::NoButton : Qt::LeftButton;
         QMouseEvent event(type, QPointF(5, 5), QPointF(5, 5), button, buttons, Qt::NoModifier);
         QCoreApplication::sendEvent(windowHandle(), &event);
-        focusNextArea();
+        goRound();
     }
     void sendKey() {
         QKeyEvent event(QEvent::KeyPress, Qt::Key_Right, Qt::NoModifier);
         QCoreApplication::sendEvent(windowHandle(), &event);
     }
-    static void focusNextArea() {
+    static void goRound() {
         QEventLoop loop;
         QTimer::singleShot(0, &loop, &QEventLoop::quit);
         loop.exec();
@@ -64,7 +64,7 @@ TEST(Undo, TheChangesOfAnEventAreOneStep) {
     Text model;
     model.append("a");
     model.append("b");
-    View::focusNextArea();
+    View::goRound();
     model.append("c");
     EXPECT_TRUE(model.undo.undo());
     EXPECT_EQ(model.text, "ab");
@@ -83,7 +83,7 @@ TEST(Undo, GroupsAreOneStepWhateverTheyHold) {
     Text model;
     model.undo.beginGroup();
     model.append("a");
-    View::focusNextArea();
+    View::goRound();
     model.undo.beginGroup();
     model.append("b");
     model.undo.endGroup();
