@@ -2,6 +2,7 @@
 
 #include "app/document/Changes.h"
 #include "app/document/SoundContents.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -168,6 +169,8 @@ void BatchWork::keepWhatIsLost(Job &job, const QString &result) {
         job.keepsSource = true;
     } else if (UserDefaults::standard().boolean("QMCheckFaithfulness")) {
         _report.noteLosses(nameOf(job.file), job.losses);
+    if (!isOriginal) // then rounding the samples once more is inaudible
+        forgetPart(sound->metadata, FilePart::FineSamples);
     }
 }
 
