@@ -100,10 +100,38 @@ static bool areSame(const QMTracks &before, const QMTracks &now) {
 }
 
 Result<> BatchWork::make(Job &job, QMProcessing &task) {
+/// Returns whether the user has chosen how the sound is encoded.
+static bool hasChosenEncoding(const QMBatchProcessor &processor) {
+    const auto isChosen = [&](const QString &key) { return processor.metadata.contains(key); };
+    return processor.format &&
+           (isChosen(key::BitDepth) || std::ranges::any_of(processor.format->encodingKeys(), isChosen));
+}
+
+/// Returns whether a file with this metadata is encoded as the user has chosen, as far as the file tells.
+static bool isEncodedAsChosen(const QMBatchProcessor &processor, const QVariantMap &metadata,
+                              const SoundEncoding &encoding) {
+    if (!processor.format)
+        return true;
+    QStringList keys = processor.format->encodingKeys();
+    if (encoding.isLossless)
+        keys += key::BitDepth;
+    return std::ranges::all_of(keys, [&](const QString &key) {
+        return !metadata.contains(key) || processor.metadata.value(key, metadata[key]) == metadata[key];
+    });
+}
+
+/// Returns whether the batch leaves the kind of the file as it is. A format can have several kinds, such as
+/// MP2 and MP3, which the extension tells.
+static bool keepsKind(const QMBatchProcessor &processor, const BatchFile &file) {
+    return !processor.format ||
+           (processor.format == file.format &&
+            QFileInfo(file.path).suffix().contains(file.format->defaultExtension(), Qt::CaseInsensitive));
+}
+
     const BatchFile &file = job.file;
     std::optional<Error> notCopied;
-    const bool canCopy = !_processor.format && file.format->properties().canEditMetadata;
-    if (canCopy && _processor.actions.empty()) {
+    const bool canCopy = keepsKind(_processor, file) && file.format->properties().canEditMetadata;
+    if (canCopy && _processor.actions.empty() && !hasChosenEncoding(_processor)) {
         Result<> copied = copyWithNewTags(job, task);
         if (copied || copied.error().isCancelled())
             return copied;
@@ -133,6 +161,7 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     const bool isOriginal = areSame(original, sound->tracks);
     if (canCopy && !notCopied && isWhole && isOriginal &&
         file.format->encodingFor(sound->metadata, quality) == encoding) {
+        isEncodedAsChosen(_processor, sound->metadata, encoding) &&
         sound->metadata[key::MarkerRate] = quality.rate(); // by which markers are counted
         Result<> copied = copyWithTags(job, sound->metadata, steps);
         if (copied || copied.error().isCancelled())
@@ -144,7 +173,7 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
                                changesBetween(before, outputMetadata(_processor, job.names, before))};
     const SoundContents contents = {sound->tracks, sound->metadata, file.format,
                                     file.state,    encoding,        isOriginal};
-    if (notCopied && !staysWholeWrittenAnew(contents, choice))
+    if (notCopied && !_processor.format && !staysWholeWrittenAnew(contents, choice))
         return *notCopied;
     // A user who has chosen a format knows how it sounds.
     job.losses = _processor.format ? thingsLost(contents, choice) : lossesOf(contents, choice, file.path);
