@@ -29,8 +29,9 @@ struct BatchWork::Job {
     const BatchFile &file;
     Format format = {}; ///< of the result
     NameSource names = {};
-    QString name = {};       ///< of the result
-    QStringList losses = {}; ///< what the result has lost
+    QString name = {};        ///< of the result
+    QStringList losses = {};  ///< what the result lacks, so that the original has to stay
+    QStringList changes = {}; ///< the losses, and how its sound differs from the original
     bool keepsSource = false;
 };
 
@@ -99,7 +100,6 @@ static bool areSame(const QMTracks &before, const QMTracks &now) {
     });
 }
 
-Result<> BatchWork::make(Job &job, QMProcessing &task) {
 /// Returns whether the user has chosen how the sound is encoded.
 static bool hasChosenEncoding(const QMBatchProcessor &processor) {
     const auto isChosen = [&](const QString &key) { return processor.metadata.contains(key); };
@@ -128,6 +128,7 @@ static bool keepsKind(const QMBatchProcessor &processor, const BatchFile &file) 
             QFileInfo(file.path).suffix().contains(file.format->defaultExtension(), Qt::CaseInsensitive));
 }
 
+Result<> BatchWork::make(Job &job, QMProcessing &task) {
     const BatchFile &file = job.file;
     std::optional<Error> notCopied;
     const bool canCopy = keepsKind(_processor, file) && file.format->properties().canEditMetadata;
@@ -160,14 +161,16 @@ static bool keepsKind(const QMBatchProcessor &processor, const BatchFile &file) 
         return Error::cancelled();
     const bool isOriginal = areSame(original, sound->tracks);
     if (canCopy && !notCopied && isWhole && isOriginal &&
-        file.format->encodingFor(sound->metadata, quality) == encoding) {
         isEncodedAsChosen(_processor, sound->metadata, encoding) &&
+        file.format->encodingFor(sound->metadata, quality) == encoding) {
         sound->metadata[key::MarkerRate] = quality.rate(); // by which markers are counted
         Result<> copied = copyWithTags(job, sound->metadata, steps);
         if (copied || copied.error().isCancelled())
             return copied;
         notCopied = copied.error();
     }
+    if (!isOriginal) // then rounding the samples once more is inaudible
+        forgetPart(sound->metadata, FilePart::FineSamples);
     const QVariantMap before = job.format->metadataFrom(file.format, sound->metadata);
     const SaveChoice choice = {job.format,
                                changesBetween(before, outputMetadata(_processor, job.names, before))};
@@ -175,8 +178,9 @@ static bool keepsKind(const QMBatchProcessor &processor, const BatchFile &file) 
                                     file.state,    encoding,        isOriginal};
     if (notCopied && !_processor.format && !staysWholeWrittenAnew(contents, choice))
         return *notCopied;
-    // A user who has chosen a format knows how it sounds.
-    job.losses = _processor.format ? thingsLost(contents, choice) : lossesOf(contents, choice, file.path);
+    // A user who has chosen a format knows how it sounds, but may not know its limits.
+    job.changes = lossesOf(contents, choice, _processor.format ? QString() : file.path);
+    job.losses = _processor.format ? thingsLost(contents, choice) : job.changes;
     return write(job, [&](const QString &path) {
         return writeContents(contents, path, choice, steps, [&](double decibels) {
             const QString text = tr("It was too loud, and is cut off by %1 dB now. The original stays.");
@@ -190,16 +194,12 @@ static bool keepsKind(const QMBatchProcessor &processor, const BatchFile &file) 
 /// Keeps the original if it would be removed although the new file lacks something.
 void BatchWork::keepWhatIsLost(Job &job, const QString &result) {
     const bool wouldGo = _processor.deleteOriginal || FileState::of(result).isSameFile(job.file.state);
-    if (job.losses.isEmpty())
-        return;
-    if (wouldGo) {
+    if (wouldGo && !job.losses.isEmpty()) {
         _report.warnOf(nameOf(job.file), tr("The original stays, since the new file lacks something.") + ' ' +
-                                             job.losses.join(' '));
+                                             BatchReport::afterwards(job.changes));
         job.keepsSource = true;
-    } else if (UserDefaults::standard().boolean("QMCheckFaithfulness")) {
-        _report.noteLosses(nameOf(job.file), job.losses);
-    if (!isOriginal) // then rounding the samples once more is inaudible
-        forgetPart(sound->metadata, FilePart::FineSamples);
+    } else if (!job.changes.isEmpty() && UserDefaults::standard().boolean("QMCheckFaithfulness")) {
+        _report.noteLosses(nameOf(job.file), job.changes);
     }
 }
 
