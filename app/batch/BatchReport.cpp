@@ -16,9 +16,32 @@ void BatchReport::add(const Line &line) {
     _lines.push_back(line);
 }
 
+QString BatchReport::afterwards(const QStringList &losses) {
+    constexpr const char *Phrases[][2] = {{"rate will be", "rate is"},
+                                          {"will be lost", "could not be kept"},
+                                          {"will be missing", "could not be kept"},
+                                          {"will be silent", "are silent"},
+                                          {"will be", "had to be"},
+                                          {"will become", "became"},
+                                          {"will have", "have"},
+                                          {"and will lose", "and lost"},
+                                          {"is stored", "was stored"}};
+    QString text = losses.join(' ');
+    for (const auto &[before, after] : Phrases)
+        text.replace(before, after);
+    return text;
+}
+
 void BatchReport::noteLosses(const QString &file, const QStringList &losses) {
     const std::lock_guard lock(_mutex);
-    _losses[losses.join(' ')] += file;
+    _losses[afterwards(losses)] += file;
+}
+
+/// Returns the first of the names, in quotation marks.
+static QString namesOf(QStringList files) {
+    constexpr qsizetype Most = 10;
+    files.sort(); // they were finished in any order
+    return '\'' + files.mid(0, Most).join("', '") + '\'' + (files.size() > Most ? ", ..." : "");
 }
 
 void BatchReport::noteReplaced(const QString &name, const QString &folder) {
@@ -34,7 +57,8 @@ std::vector<BatchReport::Line> BatchReport::lines() const {
         lines.push_back(
             {Warning, tr("Warning: "),
              (files.size() == 1 ? tr("The new file of '%1' lacks something.").arg(files.front())
-                                : tr("%n new files lack something.", nullptr, int(files.size()))) +
+                                : tr("%n new files lack something: those of %1.", nullptr, int(files.size()))
+                                      .arg(namesOf(files))) +
                  ' ' + losses});
     if (_replacedCount > 0)
         lines.push_back({Warning, tr("Warning: "),

@@ -2,6 +2,7 @@
 
 #include "app/document/Changes.h"
 #include "app/document/SoundContents.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -28,8 +29,9 @@ struct BatchWork::Job {
     const BatchFile &file;
     Format format = {}; ///< of the result
     NameSource names = {};
-    QString name = {};       ///< of the result
-    QStringList losses = {}; ///< what the result has lost
+    QString name = {};        ///< of the result
+    QStringList losses = {};  ///< what the result lacks, so that the original has to stay
+    QStringList changes = {}; ///< the losses, and how its sound differs from the original
     bool keepsSource = false;
 };
 
@@ -98,11 +100,39 @@ static bool areSame(const QMTracks &before, const QMTracks &now) {
     });
 }
 
+/// Returns whether the user has chosen how the sound is encoded.
+static bool hasChosenEncoding(const QMBatchProcessor &processor) {
+    const auto isChosen = [&](const QString &key) { return processor.metadata.contains(key); };
+    return processor.format &&
+           (isChosen(key::BitDepth) || std::ranges::any_of(processor.format->encodingKeys(), isChosen));
+}
+
+/// Returns whether a file with this metadata is encoded as the user has chosen, as far as the file tells.
+static bool isEncodedAsChosen(const QMBatchProcessor &processor, const QVariantMap &metadata,
+                              const SoundEncoding &encoding) {
+    if (!processor.format)
+        return true;
+    QStringList keys = processor.format->encodingKeys();
+    if (encoding.isLossless)
+        keys += key::BitDepth;
+    return std::ranges::all_of(keys, [&](const QString &key) {
+        return !metadata.contains(key) || processor.metadata.value(key, metadata[key]) == metadata[key];
+    });
+}
+
+/// Returns whether the batch leaves the kind of the file as it is. A format can have several kinds, such as
+/// MP2 and MP3, which the extension tells.
+static bool keepsKind(const QMBatchProcessor &processor, const BatchFile &file) {
+    return !processor.format ||
+           (processor.format == file.format &&
+            QFileInfo(file.path).suffix().contains(file.format->defaultExtension(), Qt::CaseInsensitive));
+}
+
 Result<> BatchWork::make(Job &job, QMProcessing &task) {
     const BatchFile &file = job.file;
     std::optional<Error> notCopied;
-    const bool canCopy = !_processor.format && file.format->properties().canEditMetadata;
-    if (canCopy && _processor.actions.empty()) {
+    const bool canCopy = keepsKind(_processor, file) && file.format->properties().canEditMetadata;
+    if (canCopy && _processor.actions.empty() && !hasChosenEncoding(_processor)) {
         Result<> copied = copyWithNewTags(job, task);
         if (copied || copied.error().isCancelled())
             return copied;
@@ -131,6 +161,7 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
         return Error::cancelled();
     const bool isOriginal = areSame(original, sound->tracks);
     if (canCopy && !notCopied && isWhole && isOriginal &&
+        isEncodedAsChosen(_processor, sound->metadata, encoding) &&
         file.format->encodingFor(sound->metadata, quality) == encoding) {
         sound->metadata[key::MarkerRate] = quality.rate(); // by which markers are counted
         Result<> copied = copyWithTags(job, sound->metadata, steps);
@@ -138,15 +169,18 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
             return copied;
         notCopied = copied.error();
     }
+    if (!isOriginal) // then rounding the samples once more is inaudible
+        forgetPart(sound->metadata, FilePart::FineSamples);
     const QVariantMap before = job.format->metadataFrom(file.format, sound->metadata);
     const SaveChoice choice = {job.format,
                                changesBetween(before, outputMetadata(_processor, job.names, before))};
     const SoundContents contents = {sound->tracks, sound->metadata, file.format,
                                     file.state,    encoding,        isOriginal};
-    if (notCopied && !canRewriteWithoutLoss(contents, choice))
+    if (notCopied && !_processor.format && !canRewriteWithoutLoss(contents, choice))
         return *notCopied;
-    // A user who has chosen a format knows how it sounds.
-    job.losses = _processor.format ? thingsLost(contents, choice) : lossesOf(contents, choice, file.path);
+    // A user who has chosen a format knows how it sounds, but may not know its limits.
+    job.changes = lossesOf(contents, choice, _processor.format ? QString() : file.path);
+    job.losses = _processor.format ? thingsLost(contents, choice) : job.changes;
     return write(job, [&](const QString &path) {
         return writeContents(contents, path, choice, steps, [&](double decibels) {
             const QString text = tr("It was too loud, and is cut off by %1 dB now. The original stays.");
@@ -160,14 +194,12 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
 /// Reports what the new file lacks, and keeps the original if it would be removed otherwise.
 void BatchWork::reportLosses(Job &job, const QString &result) {
     const bool wouldGo = _processor.deleteOriginal || FileState::of(result).isSameFile(job.file.state);
-    if (job.losses.isEmpty())
-        return;
-    if (wouldGo) {
+    if (wouldGo && !job.losses.isEmpty()) {
         _report.warnOf(nameOf(job.file), tr("The original stays, since the new file lacks something.") + ' ' +
-                                             job.losses.join(' '));
+                                             BatchReport::afterwards(job.changes));
         job.keepsSource = true;
-    } else if (UserDefaults::standard().boolean("QMCheckFaithfulness")) {
-        _report.noteLosses(nameOf(job.file), job.losses);
+    } else if (!job.changes.isEmpty() && UserDefaults::standard().boolean("QMCheckFaithfulness")) {
+        _report.noteLosses(nameOf(job.file), job.changes);
     }
 }
 

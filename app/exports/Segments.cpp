@@ -126,12 +126,14 @@ SoundContents contentsOf(const Segment &segment, const SoundContents &document) 
     fill(*contents.tracks.front(), length);
 
     const Markers markers = markersIn(segment, document.metadata);
-    if (segment.start > 0 || segment.end < timelineLength(document.tracks))
+    if (segment.start > 0 || segment.end < timelineLength(document.tracks)) {
         removeOwnTexts(contents.metadata, Identifiers);
+        contents.metadata.remove(key::Isrc);
+    }
     contents.metadata.remove(key::Film); // the picture belongs to the whole film
     setMarkers(contents.metadata, markers);
     if (const auto recording = markers.empty() ? std::nullopt : recordingOf(markers.front()))
-        contents.metadata[key::Isrc] = *recording;      // replaces the code of the whole disc
+        contents.metadata[key::Isrc] = *recording;
     if (contents.metadata.contains(key::TimeReference)) // in seconds after midnight
         contents.metadata[key::TimeReference] =
             contents.metadata[key::TimeReference].toDouble() + double(segment.start) / quality.rate();

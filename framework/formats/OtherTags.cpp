@@ -328,8 +328,10 @@ QMap<QString, QStringList> ownTexts(const QVariantMap &metadata) {
 }
 
 void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &texts) {
+    const bool isPicture = name.compare(PictureText, Qt::CaseInsensitive) == 0;
     const QVariantList several(texts.begin(), texts.end());
-    metadata[OwnTexts + name] = several.size() == 1 ? several.front() : QVariant(several);
+    metadata[OwnTexts + (isPicture ? PictureText : name)] =
+        several.size() == 1 ? several.front() : QVariant(several);
 }
 
 void removeOwnTexts(QVariantMap &metadata, const QStringList &names) {

@@ -17,6 +17,7 @@ constexpr char OwnTexts[] = "QMVorbisComment-";
 constexpr char PictureText[] = "METADATA_BLOCK_PICTURE";
 /// Returns these texts by their names.
 QMap<QString, QStringList> ownTexts(const QVariantMap &metadata);
+/// Sets a text, which may have several values. Pictures may be written in small letters, too.
 void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &texts);
 
 /// In a format's list of keys: the format keeps the notes and lengths of markers.

@@ -264,8 +264,10 @@ bool isRemoved(const TagLib::String &name, const Item &item, const QVariantMap &
 /// Adds texts that come from a file of another kind.
 void addOwnTexts(Tag &tag, const QVariantMap &metadata) {
     for (const auto &[name, texts] : ownTexts(metadata).asKeyValueRange()) {
-        const auto known = std::ranges::find(OwnItems, name, [](const OwnItem &own) { return own.name; });
-        const TagLib::String item = name == DiscName              ? TagLib::String(Disc)
+        const QString common = name.toUpper(); // in other files, these names may be in small letters
+        const auto known = std::ranges::find(OwnItems, common, [](const OwnItem &own) { return own.name; });
+        const bool isDisc = common == DiscName;
+        const TagLib::String item = isDisc                        ? TagLib::String(Disc)
                                     : known != std::end(OwnItems) ? TagLib::String(known->item)
                                     : name.contains(':')          ? textFor(OwnText + name)
                                                                   : textFor(OwnText + (Common + name));
@@ -273,7 +275,7 @@ void addOwnTexts(Tag &tag, const QVariantMap &metadata) {
         const bool isOfOtherSound = tellsLoudness(name) && !metadata[SameSound].toBool();
         if (name == PictureText || isOfOtherSound || tag.itemMap().contains(item))
             continue;
-        if (name == DiscName)
+        if (isDisc)
             tag.setItem(item, Item(number.section('/', 0, 0).toInt(), number.section('/', 1, 1).toInt()));
         else
             tag.setItem(item, itemFrom(texts, known != std::end(OwnItems) ? known->value : Value::Text));

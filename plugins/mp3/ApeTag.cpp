@@ -134,7 +134,7 @@ QMap<QString, QStringList> ApeTag::otherTexts() const {
 
 void ApeTag::keepOtherTexts(const QStringList &names) {
     for (const QString &name : otherTexts().keys())
-        if (!names.contains(name))
+        if (!names.contains(name, Qt::CaseInsensitive))
             set(name.toLatin1().constData(), {});
 }
 

@@ -50,10 +50,20 @@ int channelsFrom(const QString &text) {
     return least == most && most <= QMOpusFormat::MostChannels ? std::max(most, 1) : 2;
 }
 
+/// Returns the bit rate that opusenc chooses if it isn't told one. It adds up one for each stream in the
+/// file, which contains one or two channels.
+int usualBitRate(double soundRate, int channels) {
+    constexpr double Streams[] = {1, 1.5, 2.5, 3, 4, 5, 5.5, 6.5}; // in relation to one channel
+    const double ofOneChannel = soundRate < 44100 ? 17 + soundRate / 1000 : 64;
+    return int(ofOneChannel * Streams[std::clamp(channels, 1, QMOpusFormat::MostChannels) - 1]);
+}
+
 /// Returns the settings with which the file was encoded, as far as they are known.
-QVariantMap encodingOf(const OggSound &sound, double averageBitRate) {
+QVariantMap encodingOf(const OggSound &sound, int channels, double averageBitRate) {
     const QString options = QString::fromUtf8(valueBehind("ENCODER_OPTIONS=", sound.comments));
     int bitRate = int(numberBehind(options, "--bitrate"));
+    if (bitRate == 0 && valueBehind("ENCODER=", sound.comments).startsWith("opusenc"))
+        bitRate = usualBitRate(QMOpusFormat::rateOf(sound), channels);
     if (bitRate == 0)
         bitRate = QMOpusFormat::bitRateWithMean(averageBitRate);
     const bool isConstrained = options.contains("--cvbr") || options.contains("--hard-cbr");
@@ -138,7 +148,7 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
     CFile whole(CFileRec(path), CFile::ReadOnly);
     if (!pages.holes.empty() || endsInsidePage(whole))
         notePartsMissing();
-    metadata = encodingOf(*said, numberBehind(streams, "w/o overhead:"));
+    metadata = encodingOf(*said, quality.channels(), numberBehind(streams, "w/o overhead:"));
     readVorbisComments(said->comments, quality.rate(), metadata, CommentName::Description);
     for (const FilePart part : said->others)
         notePart(metadata, part);

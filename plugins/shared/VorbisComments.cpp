@@ -6,6 +6,7 @@
 #include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/PictureBlock.h"
 #include "framework/formats/SameSound.h"
 #include "plugins/shared/Chapters.h"
@@ -44,7 +45,7 @@ constexpr Key Keys[] = {
     {"BPM", key::Beats},
     {"GROUPING", key::Grouping},
 };
-const QString OtherKeys = "QMVorbisComment-", Separator = "; ", CueSheet = "CUESHEET";
+const QString Separator = "; ", CueSheet = "CUESHEET";
 const QString Picture = QString(PictureBlock::CommentName).chopped(1);
 /// The key of the metadata for the block with the cover, which includes its description.
 constexpr char CoverBlock[] = "QMVorbisCover";
@@ -134,13 +135,12 @@ public:
         _comments.erase(found);
     }
 
-    void putRest(QVariantMap &metadata) const {
-        QMap<QString, QStringList> values;
-        for (const Comment &comment : _comments)
-            values[comment.name] += comment.value;
-        for (auto value = values.begin(); value != values.end(); ++value)
-            metadata[OtherKeys + value.key()] =
-                value->size() == 1 ? QVariant(value->front()) : QVariantList(value->begin(), value->end());
+    /// Stores the remaining comments. Names that differ only in small and capital letters are the same.
+    void putRest(QVariantMap &metadata) {
+        while (!_comments.empty()) {
+            const QString name = _comments.front().name;
+            setOwnText(metadata, name, take(name));
+        }
     }
 
 private:
@@ -174,15 +174,10 @@ std::vector<Comment> commentsFrom(const QVariantMap &metadata, double rate, Comm
     if (const auto artwork = artworkIn(metadata); !artwork.isNull())
         add(Picture,
             QString::fromLatin1(coverBlockFor(artwork, metadata[CoverBlock].toByteArray()).toBase64()));
-    for (auto entry = metadata.lowerBound(OtherKeys);
-         entry != metadata.end() && entry.key().startsWith(OtherKeys); ++entry) {
-        const QString called = entry.key().mid(OtherKeys.size());
-        if (tellsLoudness(called) && !metadata[SameSound].toBool())
-            continue;
-        for (const QVariant &value :
-             entry->typeId() == QMetaType::QVariantList ? entry->toList() : QVariantList{*entry})
-            add(called, value.toString());
-    }
+    for (const auto &[called, values] : ownTexts(metadata).asKeyValueRange())
+        if (!tellsLoudness(called) || metadata[SameSound].toBool())
+            for (const QString &value : values)
+                add(called, value);
     return comments;
 }
 

@@ -121,18 +121,19 @@ TEST_F(BatchRunTest, KeepsOriginalsThatHoldMore) {
     _processor.actions.clear();
     _processor.format = QMSoundFormatManager::sharedInstance().formatForExtension("au");
     _processor.deleteOriginal = true;
-    EXPECT_THAT(run({"a.wav"}), HasSubstr("lacks something. Markers will be lost."));
+    EXPECT_THAT(run({"a.wav"}), HasSubstr("lacks something. Markers could not be kept."));
     EXPECT_EQ(sampleIn(path("a.wav")), 5);
     EXPECT_EQ(sampleIn(path("a.au")), 5);
     EXPECT_THAT(inTrash(), testing::IsEmpty());
 
     _processor.deleteOriginal = false; // the user gets only a warning
     _processor.location = path("out");
-    EXPECT_EQ(run({"a.wav"}), "Warning: The new file of 'a.wav' lacks something. Markers will be lost.");
+    EXPECT_EQ(run({"a.wav"}), "Warning: The new file of 'a.wav' lacks something. Markers could not be kept.");
     ASSERT_TRUE(QFile::copy(path("a.wav"), path("b.wav")));
     _processor.location = path("out2");
     QDir().mkpath(path("out2"));
-    EXPECT_EQ(run({"a.wav", "b.wav"}), "Warning: 2 new files lack something. Markers will be lost.");
+    EXPECT_EQ(run({"a.wav", "b.wav"}),
+              "Warning: 2 new files lack something: those of 'a.wav', 'b.wav'. Markers could not be kept.");
 }
 
 TEST_F(BatchRunTest, ReplacesAFileWithTheEndingOfAnotherKind) {
@@ -264,6 +265,25 @@ TEST_F(BatchRunTest, CopiesASoundThatNoActionChanged) {
     // All of the sound is selected, so cropping removes nothing.
     EXPECT_TRUE(hasPeakAfter({selecting, std::make_shared<QMCropAction>()}));
     EXPECT_FALSE(hasPeakAfter({selecting, std::make_shared<Double>()}));
+
+    _processor.format = QMSoundFormatManager::sharedInstance().formatForExtension("wav");
+    EXPECT_TRUE(hasPeakAfter({})) << "the file has the chosen format already";
+    _processor.metadata = {{"QMBitdepth", 16}};
+    EXPECT_TRUE(hasPeakAfter({}));
+    _processor.metadata = {{"QMBitdepth", 24}};
+    EXPECT_FALSE(hasPeakAfter({}));
+}
+
+TEST_F(BatchRunTest, RoundsFineSamplesThatAnActionHasChanged) {
+    write("a.wav", 5, {{"QMBitdepth", 32}});
+    QByteArray file = *platform::readFile(path("a.wav"));
+    const qsizetype encoding = file.indexOf("fmt ") + 8;
+    ASSERT_EQ(file[encoding], 3) << "floats";
+    file[encoding] = 1; // integers
+    ASSERT_TRUE(platform::writeFile(path("a.wav"), file));
+    add(Double::Works);
+    EXPECT_EQ(run({"a.wav"}), "");
+    EXPECT_THAT(names(), testing::Not(testing::Contains("a-2.wav")));
 }
 
 /// Works on as many files at a time as the user wants, on each only once, and on none after "Cancel".

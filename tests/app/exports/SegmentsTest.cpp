@@ -110,7 +110,10 @@ TEST_F(SegmentsTest, TracksOfADiscHaveTheirOwnIsrc) {
     _document.metadata["QMMarkerList"] = archived(tracks);
     _document.metadata["QMISRC"] = "DISCS0000001";
     EXPECT_EQ(contentsOf({0, 400}, _document).metadata["QMISRC"], "ABCDE1234567");
-    EXPECT_EQ(contentsOf({400, 900}, _document).metadata["QMISRC"], "DISCS0000001") << "nobody knows better";
+    EXPECT_FALSE(contentsOf({400, 900}, _document).metadata.contains("QMISRC"));
+    EXPECT_EQ(contentsOf({0, 1000}, {.tracks = _document.tracks, .metadata = {{"QMISRC", "DISCS0000001"}}})
+                  .metadata["QMISRC"],
+              "DISCS0000001");
 }
 
 TEST_F(SegmentsTest, DoNotPassForTheWhole) {

@@ -450,8 +450,8 @@ file.save())",
             .count("mjpeg");
     };
     ASSERT_EQ(pictures(), 2);
-    const auto document = open();
-    for (const QString extension : {"flac", "m4a", "wav", "mp3"}) {
+    auto document = open();
+    for (const QString extension : {"flac", "ogg", "m4a", "wav", "ogg", "mp3"}) {
         SCOPED_TRACE(extension.toStdString());
         path = folder.filePath("sound." + extension);
         const auto format = QMSoundFormatManager::sharedInstance().formatForExtension(extension);
@@ -462,6 +462,11 @@ file.save())",
             continue;
         EXPECT_THAT(tags(), testing::IsSupersetOf({"catalognumber=7", "disc=1/2"}));
         EXPECT_EQ(pictures(), 2);
+        if (extension == "ogg") { // where other programs write names in small letters
+            document->close();
+            mend("file.tags[:] = [(name.lower(), text) for name, text in file.tags]");
+            document = open();
+        }
     }
 }
 

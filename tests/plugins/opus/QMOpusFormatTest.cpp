@@ -50,6 +50,20 @@ TEST_F(QMOpusFormatTest, WritesAsTheSettingsSay) {
     EXPECT_EQ(metadata["QMBitrate"], 320);
 }
 
+/// opusenc notes its bit rate only if somebody has chosen it.
+TEST_F(QMOpusFormatTest, KnowsTheUsualBitRate) {
+    const QString wave = folder.filePath("sound.wav");
+    for (const auto &[rate, channels, expected] :
+         {std::tuple(48000, 1, 64), {44100, 2, 96}, {24000, 1, 41}, {16000, 2, 49}, {48000, 6, 320}}) {
+        SCOPED_TRACE(testing::Message() << rate << " Hz, " << channels);
+        outputOf("sox", {"-n", "-r", QString::number(rate), "-c", QString::number(channels), "-b", "16", wave,
+                         "synth", "0.1", "pinknoise"});
+        outputOf("opusenc", {"--quiet", wave, saved});
+        ASSERT_TRUE(open(saved));
+        EXPECT_EQ(metadata["QMBitrate"], expected);
+    }
+}
+
 TEST_F(QMOpusFormatTest, KeepsTags) {
     const QVariantMap tags = {{"QMTitle", "Jürgen = größer"},
                               {"QMArtist", "日本 🎵"},
