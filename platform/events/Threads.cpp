@@ -368,10 +368,13 @@ static bool serveJobs(Clock::time_point deadline) {
     return finished;
 }
 
+static Clock::time_point after(double seconds) {
+    return Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
+}
+
 bool finishBackground(double seconds) {
-    const auto duration = std::chrono::duration<double>(seconds);
     pool().finishing = true;
-    const bool finished = serveJobs(Clock::now() + std::chrono::duration_cast<Clock::duration>(duration));
+    const bool finished = serveJobs(after(seconds));
     pool().dismiss();
     pool().finishing = false;
     return finished;
@@ -379,10 +382,14 @@ bool finishBackground(double seconds) {
 
 bool isFinishing() { return pool().finishing; }
 
-bool waitForBackground() {
+static bool waitUntil(Clock::time_point deadline) {
     const bool served = mainQueue().serveNext() || pool().isBusy();
-    return serveJobs(Clock::time_point::max()) && served;
+    serveJobs(deadline);
+    return served;
 }
+
+bool waitForBackground() { return waitUntil(Clock::time_point::max()); }
+bool waitForBackground(double seconds) { return waitUntil(after(seconds)); }
 
 /// Used by the main thread only.
 static std::function<void(const QString &)> exceptionHandler;

@@ -113,6 +113,8 @@ bool isFinishing();
 /// were no jobs. For programs that drive the editor and want to see the result of a command; they have to
 /// process events themselves.
 bool waitForBackground();
+/// Does the same, but returns at the latest after some seconds, for jobs that may wait for events.
+bool waitForBackground(double seconds);
 
 /// Sets a handler for exceptions that leave a job for which nobody waits. They are logged, and the handler is
 /// called on the main thread.

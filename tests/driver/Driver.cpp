@@ -53,7 +53,8 @@ void Driver::waitForWork() {
         QCoreApplication::processEvents();
         // Destroys windows that were closed.
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    } while (_dialogs.answerNext() || platform::waitForBackground() || waitForUnit() || _dialogs.giveUp());
+    } while (_dialogs.answerNext() || platform::waitForBackground(0.02) || waitForUnit() ||
+             _dialogs.giveUp());
     if (const auto sound = std::dynamic_pointer_cast<QMSoundDocument>(_document))
         sound->undoManager()->breakGroup();
 }

@@ -53,6 +53,12 @@ TEST_F(DriverUnits, AppliesUnitsAndRepeatsThem) {
     EXPECT_NEAR(peakOf(folder.filePath("twice.wav")), peak * 0.64, 0.0001);
 }
 
+TEST_F(DriverUnits, AnswersTheQuestionThatASaveWaitsFor) {
+    EXPECT_EQ(answer("do amplify: {\"level\": 4}"), "ok");
+    EXPECT_EQ(answer("save " + folder.filePath("loud.wav")), "ok");
+    EXPECT_NEAR(peakOf(folder.filePath("loud.wav")), 1, 0.001);
+}
+
 TEST_F(DriverUnits, AppliesARackAndRepeatsIt) {
     EXPECT_EQ(
         answer(

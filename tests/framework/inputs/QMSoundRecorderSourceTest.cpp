@@ -275,15 +275,26 @@ TEST_F(RecorderSource, MayBeChangedWhileTheDeviceRuns) {
     plugIn("headset", {"MONO"});
     const auto steady = sourceFor("microphone"), changed = sourceFor("defaultInput");
     Puller puller(steady);
-    devices.runWhile([&] {
-        for (int i = 0; i < 30; i++) {
-            const Puller other(changed);
-            EXPECT_TRUE(changed->setPlayThrough(i % 2 == 0));
-            changed->setConfiguration(i % 9);
-            devices.makeDefault(i % 3 == 0 ? "headset" : "microphone");
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    std::jthread time([&](const std::stop_token &stop) {
+        for (double passed = 0; !stop.stop_requested();) {
+            // Sound that nobody pulls would be lost after 20 seconds.
+            if (passed - double(puller.length()) / steady->interRate() < 10) {
+                devices.run(0.01);
+                passed += 0.01;
+            }
+            // Gives other threads a chance to lock.
+            std::this_thread::sleep_for(std::chrono::microseconds(100));
         }
     });
+    for (int i = 0; i < 30; i++) {
+        const Puller other(changed);
+        EXPECT_TRUE(changed->setPlayThrough(i % 2 == 0));
+        changed->setConfiguration(i % 9);
+        devices.makeDefault(i % 3 == 0 ? "headset" : "microphone");
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    }
+    time.request_stop();
+    time.join();
     puller.finish();
     EXPECT_EQ(steady->lostFrames(), 0);
     EXPECT_GE(beginOfNoise(puller.channels[0], 0), 0);
