@@ -458,6 +458,8 @@ Result<> QMTrack::silence(const QMSoundSelection &range, QMProcessing *task, con
 }
 
 void QMTrack::removeTime(const QMSoundSelection &range) {
+    if (_sound->length() == 0)
+        return;
     QMTrackContent content = this->content();
     const std::vector<QMTrackFade> fades =
         fadesAround(content.withoutSplits(), range.within(_sound->length()),
