@@ -16,25 +16,9 @@ void BatchReport::add(const Line &line) {
     _lines.push_back(line);
 }
 
-QString BatchReport::afterwards(const QStringList &losses) {
-    constexpr const char *Phrases[][2] = {{"rate will be", "rate is"},
-                                          {"will be lost", "could not be kept"},
-                                          {"will be missing", "could not be kept"},
-                                          {"will be silent", "are silent"},
-                                          {"will be", "had to be"},
-                                          {"will become", "became"},
-                                          {"will have", "have"},
-                                          {"and will lose", "and lost"},
-                                          {"is stored", "was stored"}};
-    QString text = losses.join(' ');
-    for (const auto &[before, after] : Phrases)
-        text.replace(before, after);
-    return text;
-}
-
 void BatchReport::noteLosses(const QString &file, const QStringList &losses) {
     const std::lock_guard lock(_mutex);
-    _losses[afterwards(losses)] += file;
+    _losses[losses.join(' ')] += file;
 }
 
 /// Returns the first of the names, in quotation marks.

@@ -27,10 +27,7 @@ public:
     /// Add a problem with a file. Without a text, the cause is unknown.
     void warnOf(const QString &file, const QString &text);
     void failOf(const QString &file, const QString &text);
-    /// Returns sentences that tell before a save what gets lost, such as "Markers will be lost.", in a form
-    /// for a file that is written already.
-    static QString afterwards(const QStringList &losses);
-    /// Adds such sentences about a new file. Files with the same losses share a line.
+    /// Adds sentences about what a new file lacks. Files with the same losses share a line.
     void noteLosses(const QString &file, const QStringList &losses);
     /// Notes that an existing file with the name of a result was moved to the Trash. All such files share a
     /// single line at the end.

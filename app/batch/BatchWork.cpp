@@ -196,7 +196,7 @@ void BatchWork::reportLosses(Job &job, const QString &result) {
     const bool wouldGo = _processor.deleteOriginal || FileState::of(result).isSameFile(job.file.state);
     if (wouldGo && !job.losses.isEmpty()) {
         _report.warnOf(nameOf(job.file), tr("The original stays, since the new file lacks something.") + ' ' +
-                                             BatchReport::afterwards(job.changes));
+                                             job.changes.join(' '));
         job.keepsSource = true;
     } else if (!job.changes.isEmpty() && UserDefaults::standard().boolean("QMCheckFaithfulness")) {
         _report.noteLosses(nameOf(job.file), job.changes);

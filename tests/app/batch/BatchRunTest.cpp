@@ -121,19 +121,19 @@ TEST_F(BatchRunTest, KeepsOriginalsThatHoldMore) {
     _processor.actions.clear();
     _processor.format = QMSoundFormatManager::sharedInstance().formatForExtension("au");
     _processor.deleteOriginal = true;
-    EXPECT_THAT(run({"a.wav"}), HasSubstr("lacks something. Markers could not be kept."));
+    EXPECT_THAT(run({"a.wav"}), HasSubstr("lacks something. Markers will be lost."));
     EXPECT_EQ(sampleIn(path("a.wav")), 5);
     EXPECT_EQ(sampleIn(path("a.au")), 5);
     EXPECT_THAT(inTrash(), testing::IsEmpty());
 
     _processor.deleteOriginal = false; // the user gets only a warning
     _processor.location = path("out");
-    EXPECT_EQ(run({"a.wav"}), "Warning: The new file of 'a.wav' lacks something. Markers could not be kept.");
+    EXPECT_EQ(run({"a.wav"}), "Warning: The new file of 'a.wav' lacks something. Markers will be lost.");
     ASSERT_TRUE(QFile::copy(path("a.wav"), path("b.wav")));
     _processor.location = path("out2");
     QDir().mkpath(path("out2"));
     EXPECT_EQ(run({"a.wav", "b.wav"}),
-              "Warning: 2 new files lack something: those of 'a.wav', 'b.wav'. Markers could not be kept.");
+              "Warning: 2 new files lack something: those of 'a.wav', 'b.wav'. Markers will be lost.");
 }
 
 TEST_F(BatchRunTest, ReplacesAFileWithTheEndingOfAnotherKind) {
