@@ -90,13 +90,15 @@ static bool haveSameSamples(const QMSoundData &a, const QMSoundData &b) {
     return true;
 }
 
-/// Returns whether tracks sound the same as before the actions, which may only have selected something.
-static bool areSame(const QMTracks &before, const QMTracks &now) {
-    return std::ranges::equal(before, now, [](const auto &a, const auto &b) {
+/// Returns whether tracks sound the same as before the actions, which may only have selected something. Reads
+/// the samples only if there were actions, since that takes as long as reading both sounds.
+static bool areSame(const QMTracks &before, const QMTracks &now, bool hadActions) {
+    return std::ranges::equal(before, now, [hadActions](const auto &a, const auto &b) {
         const QMTrackContent one = a->content(), other = b->content();
         return one.offset == other.offset && one.gaps == other.gaps && one.envelopes == other.envelopes &&
                a->effects().empty() && b->effects().empty() &&
-               a->metadata()->objects() == b->metadata()->objects() && haveSameSamples(one.data, other.data);
+               a->metadata()->objects() == b->metadata()->objects() &&
+               (!hadActions || haveSameSamples(one.data, other.data));
     });
 }
 
@@ -159,7 +161,7 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     steps.startNextTask();
     if (task.cancelled())
         return Error::cancelled();
-    const bool isOriginal = areSame(original, sound->tracks);
+    const bool isOriginal = areSame(original, sound->tracks, !_processor.actions.empty());
     if (canCopy && !notCopied && isWhole && isOriginal &&
         isEncodedAsChosen(_processor, sound->metadata, encoding) &&
         file.format->encodingFor(sound->metadata, quality) == encoding) {
