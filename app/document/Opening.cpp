@@ -66,7 +66,7 @@ void QMSoundDocument::begin(const Tracks &tracks, const QVariantMap &metadata) {
     for (const auto &track : tracks)
         addTrack(track);
     if (!_metadata.contains(key::BitDepth))
-        _metadata[key::BitDepth] = bytes() * 8;
+        _metadata[key::BitDepth] = bits();
     _firstMetadata = _metadata;
     _undoManager->setEnabled(true);
     _undoManager->clear();

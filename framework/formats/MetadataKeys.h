@@ -30,11 +30,9 @@ constexpr char Artwork[] = "QMArtwork";               ///< a QImage: the cover (
 constexpr char ArtworkComment[] = "QMArtworkComment"; ///< what a file says about its cover
 
 // Places in the sound.
-constexpr char Markers[] = "QMMarkerList"; ///< an archived QMMarkerList: see markersIn()
-constexpr char MarkerRate[] =
-    "QMOriginalSampleRate"; ///< a double: the frames per second by which markers are counted
-constexpr char TimeReference[] =
-    "QMTimeReference"; ///< a double: when the sound begins, in seconds after midnight
+constexpr char Markers[] = "QMMarkerList";            ///< an archived QMMarkerList: see markersIn()
+constexpr char MarkerRate[] = "QMOriginalSampleRate"; ///< a double: the rate in which markers count frames
+constexpr char TimeReference[] = "QMTimeReference";   ///< a double: the start, in seconds after midnight
 
 // How the file has its sound. The next save uses the same, as far as its format can.
 constexpr char BitDepth[] = "QMBitdepth"; ///< an int: the bits of a sample, see bitDepthOf()
@@ -43,9 +41,8 @@ constexpr char CodecId[] = "QMCodecID";   ///< a number: the four characters by 
 constexpr char Codec[] = "QMCodec";       ///< a text: the codec's name for the user
 
 // The file itself.
-constexpr char FileSize[] = "QMFilesize"; ///< a qint64: bytes
-constexpr char Film[] =
-    "QMQuickTimeMovie"; ///< a text: the path of the film that has the picture to this sound
+constexpr char FileSize[] = "QMFilesize";     ///< a qint64: bytes
+constexpr char Film[] = "QMQuickTimeMovie";   ///< a text: the path of the film with the picture
 constexpr char TagVersion[] = "QMTagversion"; ///< a text: the kind of its ID3 tag, such as "id3v2.3"
 
 } // namespace key
