@@ -2,13 +2,13 @@
 
 #include "app/markers/MarkerEditing.h"
 #include "framework/formats/MetadataKeys.h"
+#include "framework/formats/QMSoundFormatManager.h"
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QComboBox>
 #include <QDialogButtonBox>
-#include <QFileInfo>
 #include <QPointer>
 #include <QPushButton>
 
@@ -18,11 +18,12 @@ QVariantMap QMBurningController::settingsFor(const QMSoundDocument &document) {
     QVariantMap settings = {{"allmarkers", true}, {"startColor", 0}, {"endColor", 0},     {"gaps", 2.0},
                             {"marker", 0},        {"hasmcn", false}, {"hascdtext", false}};
     settings.insert(platform::UserDefaults::standard().value(Settings).toMap());
+    const QMSoundFormatManager &formats = QMSoundFormatManager::sharedInstance();
     const QVariantMap &metadata = document.metadata();
     const QString album = metadata[key::Album].toString(), title = metadata[key::Title].toString();
     settings["title"] = !album.isEmpty()   ? album
                         : !title.isEmpty() ? title
-                                           : QFileInfo(document.displayName()).completeBaseName();
+                                           : formats.withoutExtension(document.displayName());
     if (const QString artist = metadata[key::Artist].toString(); !artist.isEmpty())
         settings["performer"] = artist;
     return settings;

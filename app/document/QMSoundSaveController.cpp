@@ -82,12 +82,9 @@ bool QMSoundSaveController::hasExtension(const QString &extension) const {
 }
 
 QString QMSoundSaveController::fileName(const QString &name) const {
-    const QString extension = QFileInfo(name).suffix();
-    if (name.isEmpty() || hasExtension(extension))
+    if (name.isEmpty() || hasExtension(QFileInfo(name).suffix()))
         return name;
-    const bool isOfSound = !extension.isEmpty() &&
-                           QMSoundFormatManager::sharedInstance().formatForExtension(extension.toLower());
-    return (isOfSound ? name.chopped(extension.size() + 1) : name) + '.' + _format->defaultExtension();
+    return QMSoundFormatManager::sharedInstance().withoutExtension(name) + '.' + _format->defaultExtension();
 }
 
 void QMSoundSaveController::setName(const QString &name) {

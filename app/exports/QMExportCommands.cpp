@@ -74,7 +74,7 @@ static void prepare(QMSoundSaveController &panel, const QString &formatKey, cons
 }
 
 static QString nameOf(const QMSoundDocument &document) {
-    return QFileInfo(document.displayName()).completeBaseName();
+    return QMSoundFormatManager::sharedInstance().withoutExtension(document.displayName());
 }
 
 void QMExportCommands::askWhere(const QString &title, const QString &addition, const QString &formatKey,

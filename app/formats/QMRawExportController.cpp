@@ -4,6 +4,7 @@
 #include "app/shell/RecentFiles.h"
 #include "framework/base/CFile.h"
 #include "framework/formats/QMSoundFormatFile.h"
+#include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
@@ -16,8 +17,6 @@
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
-
-#include <QFileInfo>
 
 using platform::AudioBuffers;
 using platform::Error;
@@ -97,7 +96,9 @@ void QMRawExportController::exportRawData() {
     dialog->setNameFilters(kinds);
     dialog->selectNameFilter(kinds.value(int(UserDefaults::standard().integer("QMRawEndianness"))));
     dialog->setDefaultSuffix("raw");
-    dialog->selectFile(QFileInfo(_document.displayName()).completeBaseName() + " (" + tr("Raw") + ").raw");
+    const QString name = platform::fileNameFor(_document.displayName(), dialog->directory().path());
+    dialog->selectFile(QMSoundFormatManager::sharedInstance().withoutExtension(name) + " (" + tr("Raw") +
+                       ").raw");
     QObject::connect(dialog, &QFileDialog::fileSelected, &_document,
                      [this, dialog, kinds, track = _document.currentTrack()](const QString &path) {
                          const auto endianness = Endianness(kinds.indexOf(dialog->selectedNameFilter()));

@@ -31,13 +31,13 @@ public:
     }
 
 protected:
-    /// Deselects "dursel" if there is only an insertion point, which has no length.
+    /// Shows "dursel" as off if there is only an insertion point, which has no length. The user's choice
+    /// stays in the settings, for the next selection.
     void updateSettings() override {
-        QVariantMap changed = settings();
-        if (_isPlace && changed["dursel"].toBool()) {
-            changed["dursel"] = false;
-            doSetSettings(changed);
-        }
+        if (!_isPlace)
+            return;
+        form()->findChild<QCheckBox *>("dursel")->setChecked(false);
+        form()->findChild<QWidget *>("duration")->setEnabled(true);
     }
 
 private:

@@ -7,6 +7,7 @@
 #include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMSoundFormatManager.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/SampleSearch.h"
@@ -294,7 +295,8 @@ void QMMarkerCommands::exportMarkers() {
     panel->setNameFilters({tr("Cue Sheets") + " (*.cue)"});
     panel->setDefaultSuffix("cue");
     const QString name = platform::fileNameFor(_document.displayName(), panel->directory().path());
-    panel->selectFile(QFileInfo(name).completeBaseName() + " (" + tr("Markers") + ").cue");
+    panel->selectFile(QMSoundFormatManager::sharedInstance().withoutExtension(name) + " (" + tr("Markers") +
+                      ").cue");
     QObject::connect(panel, &QFileDialog::fileSelected, &_document,
                      [this](const QString &path) { exportMarkersTo(path); });
     panel->open();

@@ -23,7 +23,6 @@
 
 #include <QCheckBox>
 #include <QComboBox>
-#include <QFileInfo>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -192,7 +191,7 @@ void QMRecorderWindow::prepareFilePane() {
         if (!writes)
             return;
         name->setFocus();
-        name->setSelection(0, int(QFileInfo(name->text()).completeBaseName().size()));
+        name->setSelection(0, int(_document->nameWithoutExtension().size()));
     });
     showFormat();
 }

@@ -115,16 +115,17 @@ std::shared_ptr<const QMSoundFormat> QMSoundRecorderDocument::format() const {
     return QMSoundFormatManager::sharedInstance().formatForName(_file.value("format").toString());
 }
 
+QString QMSoundRecorderDocument::nameWithoutExtension() const {
+    const QString name = _file.value("name").toString().replace('/', '-');
+    return QMSoundFormatManager::sharedInstance().withoutExtension(name);
+}
+
 /// Takes over the format, and gives the name its extension.
 void QMSoundRecorderDocument::takeFormat(const QString &key) {
     const auto format = this->format();
-    const QString name = _file.value("name").toString();
-    if (key != "format" || !format || name.isEmpty())
+    if (key != "format" || !format || _file.value("name").toString().isEmpty())
         return;
-    const bool hasExtension =
-        QMSoundFormatManager::sharedInstance().formatForExtension(QFileInfo(name).suffix()) != nullptr;
-    _file.setValue("name", (hasExtension ? QFileInfo(name).completeBaseName() : name) + '.' +
-                               format->defaultExtension());
+    _file.setValue("name", nameWithoutExtension() + '.' + format->defaultExtension());
 }
 
 void QMSoundRecorderDocument::askForFormatSettings() {
@@ -148,11 +149,12 @@ bool QMSoundRecorderDocument::liveFileHoldsTracks() const {
 QVariantMap QMSoundRecorderDocument::metadata() const { return metadataFor(_take->quality()); }
 
 QString QMSoundRecorderDocument::livePath() const {
-    const QString name = _file.value("name").toString(), folder = _file.value("location").toString();
+    const QString name = _file.value("name").toString().replace('/', '-'),
+                  folder = _file.value("location").toString();
     if (!_file.value("writeRealTime").toBool() || name.isEmpty() || folder.isEmpty() || !format())
         return {};
-    const QString extension = QFileInfo(name).suffix().isEmpty() ? '.' + format()->defaultExtension() : "";
-    return QDir(folder).filePath(QString(name).replace('/', '-') + extension);
+    const QString extension = nameWithoutExtension() == name ? '.' + format()->defaultExtension() : "";
+    return QDir(folder).filePath(name + extension);
 }
 
 void QMSoundRecorderDocument::followLead(const platform::Notice &) {
@@ -412,7 +414,7 @@ void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved
     panel->setWindowTitle(kind == SaveKind::SaveTo ? tr("Save a Copy") : tr("Save As"));
     panel->setFormat(format());
     panel->setDirectory(recentFolder());
-    panel->setName(QFileInfo(_file.value("name").toString()).completeBaseName());
+    panel->setName(nameWithoutExtension());
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     connect(panel, &QDialog::finished, this, [self, panel, kind, saved](int result) {
         if (result != QDialog::Accepted) {
@@ -462,7 +464,7 @@ void QMSoundRecorderDocument::openTake() {
     const bool isClosed = std::ranges::find(open, shared_from_this()) == open.end(); // the user asked twice
     if (isClosed || !_hasSound)
         return;
-    ::openTake(*_take, takeFile(), QFileInfo(_file.value("name").toString()).completeBaseName(), metadata());
+    ::openTake(*_take, takeFile(), nameWithoutExtension(), metadata());
     close();
 }
 

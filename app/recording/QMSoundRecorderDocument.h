@@ -29,6 +29,7 @@ public:
     QMTimerController &timer() { return _timer; }
     std::shared_ptr<const QMSoundFormat> format() const;
     void askForFormatSettings();
+    QString nameWithoutExtension() const;
     /// Returns the path of the file that is written during the recording. It is empty if there is none, or
     /// the user still has to choose it.
     QString livePath() const;

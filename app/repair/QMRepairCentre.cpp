@@ -225,7 +225,8 @@ void QMRepairCentre::startPreview(Preview &preview) {
                                        .within(sound->length());
     std::shared_ptr<QMAudioSource> source = QMSoundReader::readSound(sound, heard);
     if (preview.isRepaired) {
-        const int channels = _channels->currentData().toInt();
+        const int channels =
+            sound->quality().channels() == 2 ? _channels->currentData().toInt() : Channels::Selected;
         const auto repaired = std::make_shared<QMRepairSource>(
             selected.length(), channels == Channels::Selected ? selected.mask() : uint16_t(channels));
         repaired->setSource(source);

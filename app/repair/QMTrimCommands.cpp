@@ -3,6 +3,7 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/repair/QMTrimSilence.h"
 #include "framework/dialogs/QMSettingsDialog.h"
+#include "framework/model/QMTrack.h"
 #include "platform/system/UserDefaults.h"
 
 static constexpr const char *SettingsKey = "QMTrimSettings";
@@ -10,6 +11,11 @@ static constexpr const char *SettingsKey = "QMTrimSettings";
 const platform::CommandTable &QMTrimCommands::commands() const {
     static const auto table = platform::CommandTable().add("trimSilence:", &QMTrimCommands::trimSilence);
     return table;
+}
+
+/// Trimming the beginning would move the first clip away from the others.
+bool QMTrimCommands::validate(platform::CommandItem &item) {
+    return QMDocumentCommands::validate(item) && _document.currentTrack()->gaps().empty();
 }
 
 void QMTrimCommands::trimSilence() {

@@ -8,6 +8,7 @@ public:
     using QMDocumentCommands::QMDocumentCommands;
 
     const platform::CommandTable &commands() const override;
+    bool validate(platform::CommandItem &item) override;
 
 private:
     void trimSilence();

@@ -32,7 +32,9 @@ using platform::UserDefaults;
 QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
     QWidget(nullptr, Qt::Tool), _className(className) {
     setAttribute(Qt::WA_ShowWithoutActivating);
-    connect(qApp, &QGuiApplication::focusWindowChanged, this, &QMPaletteDelegate::stayAboveFront);
+    // Qt still uses the window that had the focus, which may be this one, until its handlers have returned.
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &QMPaletteDelegate::stayAboveFront,
+            Qt::QueuedConnection);
 }
 
 /// Returns whether a window can appear without getting the focus. On Wayland, and without a screen, it can't.

@@ -102,7 +102,7 @@ void QMEffectsArrayController::settingsChanged(const std::shared_ptr<QMAUWrapper
         });
         undo.setName(tr("Change Effect"));
         editor->step = undo.state();
-    } else {
+    } else if (!hasOtherValues || !_document.isEdited()) { // the document may have been saved since the step
         _document.noteChange();
     }
     if (hasOtherValues)

@@ -110,6 +110,11 @@ static Ticks decimalTicks(double step, int64_t wanted) {
     return {step * steps, steps == 1 ? 5 : steps};
 }
 
+/// Returns the number of beats in a field that counts bars, or 0 for other fields.
+static int64_t beatsIn(double field) {
+    return unit() == Beats && field > 1 && field == std::floor(field) ? int64_t(field) : 0;
+}
+
 Ticks QMSoundUnitManager::scaleSpacings(double wanted, double rate, double tempo) {
     if (!currentFormat().isValid())
         return {wanted, 1};
@@ -123,7 +128,9 @@ Ticks QMSoundUnitManager::scaleSpacings(double wanted, double rate, double tempo
     const auto step = std::ranges::find_if(steps, [wanted](double step) { return step < wanted; });
     const int64_t count = wanted / *step;
     const int64_t even = step == steps.begin() ? 0 : evenSteps(step[-1] / *step, count);
-    return even ? evenTicks(*step, even) : decimalTicks(*step, count);
+    const Ticks ticks = even ? evenTicks(*step, even) : decimalTicks(*step, count);
+    const int64_t beats = beatsIn(currentFormat().factors()[size_t(step - steps.begin())]);
+    return beats && ticks.spacing == *step ? evenTicks(unit, beats) : ticks;
 }
 
 QString QMSoundUnitManager::labelForTick(double frames, double spacing, double rate, double tempo) {

@@ -224,6 +224,17 @@ void VLPreferenceWindowController::fitTo(const Page *page) {
         move(x(), std::max(screen.top(), screen.bottom() + 1 - frameGeometry().height()));
 }
 
+/// Grows when a text has got more lines.
+bool VLPreferenceWindowController::event(QEvent *event) {
+    const bool isHandled = QMainWindow::event(event);
+    if (event->type() != QEvent::LayoutRequest || !isVisible() || isMaximized() || isFullScreen())
+        return isHandled;
+    const int least = std::min(leastHeightAt(width()), screen()->availableGeometry().height());
+    if (height() < least)
+        resize(width(), least);
+    return isHandled;
+}
+
 /// Tells the visible pane that it is left, for another one or because the window closes.
 void VLPreferenceWindowController::leave() {
     if (!_active)

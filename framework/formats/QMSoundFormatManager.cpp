@@ -77,6 +77,11 @@ Format QMSoundFormatManager::formatForExtension(const QString &extension) const 
                 [&](const Format &format) { return format->validExtensions().contains(extension); });
 }
 
+QString QMSoundFormatManager::withoutExtension(const QString &name) const {
+    const QString extension = QFileInfo(name).suffix();
+    return formatForExtension(extension.toLower()) ? name.chopped(extension.size() + 1) : name;
+}
+
 Format QMSoundFormatManager::formatForFile(const QString &path) const {
     CFile file(CFileRec(path), CFile::ReadOnly);
     if (const int error = file.LastError(); error == ESPIPE || error == EISDIR)

@@ -27,6 +27,9 @@ public:
 
     Format formatForName(const QString &name) const;
     Format formatForExtension(const QString &extension) const;
+    /// Returns a name without its extension, if that is one of a format. In "Talk with Dr. Smith", all is
+    /// name.
+    QString withoutExtension(const QString &name) const;
     /// Returns the format that opens a file: the one that recognises its content, with a matching ending if
     /// there are several, or else the one for its type or ending, or else the one for its first four letters.
     /// Returns null for pipes and everything else that isn't a file.

@@ -45,6 +45,9 @@ void QMSoundDeviceController::follow() {
     std::vector<QMDeviceDescription> devices = deviceList(_direction);
     if (devices == _devices)
         return;
+    if (const QMDeviceDescription *selected = deviceDescription();
+        selected && !deviceMatching(selected->summary(), devices))
+        devices.push_back(*selected); // keeps its row, since the choice holds until the user changes it
     _devices = std::move(devices);
     fill();
     selectChosen();

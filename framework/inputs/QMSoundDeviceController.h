@@ -9,8 +9,8 @@
 class QTableView;
 
 /// The list from which the user chooses an input or an output. It is updated when devices appear or
-/// disappear, and remembers the user's choice: while that device is missing nothing is selected, and when it
-/// is back it is selected again. Below the list is room for the settings of the selected device.
+/// disappear, but the selected one keeps its row while it is missing. Below the list is room for the settings
+/// of the selected device.
 class QMSoundDeviceController : public QWidget {
     Q_OBJECT
 public:
@@ -18,10 +18,11 @@ public:
 
     /// Fills the list, and selects the user's last choice in any window.
     void setDirection(QMDeviceDescription::Direction direction);
-    /// Selects an entry as the user would, but without emitting a signal.
+    /// Selects an entry as the user would, but without emitting a signal. If it is missing, nothing is
+    /// selected until it appears.
     void select(const QMDeviceDescription &description);
 
-    /// Returns the selected entry, or null if the chosen device is missing.
+    /// Returns the selected entry, or null if there is none.
     const QMDeviceDescription *deviceDescription() const;
     /// Returns the settings that the user has made here, or an empty map if the device has none of its own.
     QVariantMap deviceSettings() const;

@@ -122,7 +122,7 @@ void QMSoundRecorderSource::tellRate() {
         return;
     const QString title = tr("Sample rate changed to %1 kHz").arg(device->rate / 1000);
     Notifications::post(TitleChanged, shared_from_this(),
-                        QVariant::fromValue(Title{title, Devices::shared().now()}));
+                        QVariant::fromValue(Title{title, Devices::shared().now(), true}));
 }
 
 QMChannelMap QMSoundRecorderSource::channelMap() const {

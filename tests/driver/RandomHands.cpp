@@ -1,5 +1,6 @@
 #include "app/document/QMSoundDocument.h"
 #include "app/shell/Documents.h"
+#include "app/shell/QMPaletteDelegate.h"
 #include "platform/desktop/Commands.h"
 #include "tests/driver/Driver.h"
 #include "tests/driver/Lines.h"
@@ -129,28 +130,37 @@ private:
             platform::perform({.command = opener});
             _watch.lookedAfter(); // opening all of them takes long on a busy machine
         }
+        for (QWidget *window : QApplication::topLevelWidgets())
+            if (auto *palette = dynamic_cast<QMPaletteDelegate *>(window); palette && !palette->isVisible())
+                platform::perform({.command = "togglePalette:", .target = palette});
     }
 
     int upTo(int most) { return int(_random() % unsigned(most + 1)); }
     void tell(const QString &order) { _tool.write(order.toUtf8() + "\n"); }
     void moveTo(const QPoint &place) { tell(QString("mousemove %1 %2").arg(place.x()).arg(place.y())); }
 
-    /// Returns a random place in a visible window.
-    QPoint place() {
+    /// Returns a random window, or null if none is visible.
+    QWidget *anyWindow() {
         QWidgetList windows = QApplication::topLevelWidgets();
         windows.removeIf([](const QWidget *window) { return !window->isVisible(); });
-        const QRect whole = QGuiApplication::primaryScreen()->geometry();
-        const QRect part =
-            windows.isEmpty() ? whole : windows[upTo(int(windows.size()) - 1)]->frameGeometry();
+        return windows.isEmpty() ? nullptr : windows[upTo(int(windows.size()) - 1)];
+    }
+
+    /// Returns a random place in a visible window.
+    QPoint place() {
+        const QWidget *window = anyWindow();
+        const QRect part = window ? window->frameGeometry() : QGuiApplication::primaryScreen()->geometry();
         const int x = std::max(0, part.x() + upTo(part.width())),
                   y = std::max(0, part.y() + upTo(part.height()));
         return (QPointF(x, y) * qApp->devicePixelRatio()).toPoint();
     }
 
     void act() {
-        const int kind = upTo(9);
+        const int kind = upTo(10);
         if (kind < 4)
             return tell(QString("key ") + Keys[size_t(upTo(int(Keys.size()) - 1))]);
+        if (QWidget *window = kind == 10 ? anyWindow() : nullptr)
+            return window->activateWindow(); // as a task bar does, which also reaches hidden windows
         moveTo(place());
         if (kind < 7)
             return tell("click 1");

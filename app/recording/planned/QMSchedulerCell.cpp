@@ -14,9 +14,7 @@
 
 QString QMSchedulerCell::title(const QVariantMap &schedule) {
     const QFileInfo name(schedule["fileName"].toString());
-    const bool hasExtension =
-        QMSoundFormatManager::sharedInstance().formatForExtension(name.suffix()) != nullptr;
-    return hasExtension ? name.completeBaseName() : name.fileName();
+    return QMSoundFormatManager::sharedInstance().withoutExtension(name.fileName());
 }
 
 /// Returns a date in the user's format, with a short month and without the day of the week.

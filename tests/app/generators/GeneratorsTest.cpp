@@ -2,6 +2,7 @@
 #include "app/generators/QMComplexWaveGenerator.h"
 #include "app/generators/QMNoiseGenerators.h"
 #include "app/generators/QMWaveGenerator.h"
+#include "framework/dialogs/QMSettingsDialog.h"
 #include "framework/dsp/QMFFT.h"
 #include "framework/effects/ApplyToTrack.h"
 #include "framework/effects/QMActionController.h"
@@ -174,6 +175,19 @@ TEST_F(GeneratorCommandsTest, MakeAsMuchAsWasAskedFor) {
 
     repeat("applyGenerator:settings:taskName:", {"QMObject", short_, "Something stored"});
     EXPECT_EQ(sound->length(), 44'144);
+}
+
+/// At an insertion point the dialog asks for a length, and keeps the choice for the next selection.
+TEST_F(GeneratorCommandsTest, KeepAChoiceThatHasNoEffectNow) {
+    document->showWindow();
+    activate(*document->window());
+    sound->setSelection({10'000, 10'000});
+    platform::perform({.command = "generateSilence:"}, document.get());
+    const auto *dialog = qobject_cast<QMSettingsDialog *>(dialogInFront());
+    ASSERT_TRUE(dialog);
+    EXPECT_TRUE(dialog->findChild<QWidget *>("duration")->isEnabled());
+    EXPECT_FALSE(dialog->findChild<QAbstractButton *>("dursel")->isChecked());
+    EXPECT_EQ(dialog->settings()["dursel"], true);
 }
 
 TEST(QMAddSilence, KeepsAllThatThereWas) {

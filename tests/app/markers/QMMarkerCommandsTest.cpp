@@ -163,10 +163,11 @@ TEST_F(MarkerCommands, ExchangeMarkersWithOtherPrograms) {
     const QTemporaryDir folder;
     document->markers()->replaceMarkersWith({{"Intro", 0}, {"Verse", 588 * 250, 1}, {"End", 588 * 500, 2}});
     const Markers exported = markers();
+    document->setName("Song 1.5");
     window->perform("exportMarkers:");
     auto *panel = qobject_cast<QFileDialog *>(dialogInFront());
     ASSERT_TRUE(panel);
-    EXPECT_EQ(panel->findChild<QLineEdit *>()->text(), "Song (Markers).cue");
+    EXPECT_EQ(panel->findChild<QLineEdit *>()->text(), "Song 1.5 (Markers).cue");
     const QString sheet = folder.filePath("markers.cue");
     panel->selectFile(sheet);
     panel->findChild<QLineEdit *>()->setText(sheet);

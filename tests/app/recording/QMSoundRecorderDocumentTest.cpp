@@ -95,13 +95,13 @@ TEST_F(RecorderDocument, ASecondTakeAsksForTheFirstOne) {
 }
 
 TEST_F(RecorderDocument, ATakeThatItsFileHoldsIsSaved) {
-    writeLive();
+    writeLive("Talk with Dr. Smith");
     record(2);
     EXPECT_FALSE(document->isEdited());
-    EXPECT_NEAR(double(lengthOf("Take.wav")), 96000, 600);
+    EXPECT_NEAR(double(lengthOf("Talk with Dr. Smith.wav")), 96000, 600);
     document->openSound();
     ASSERT_TRUE(opened());
-    EXPECT_EQ(opened()->path(), folder.filePath("Take.wav"));
+    EXPECT_EQ(opened()->path(), folder.filePath("Talk with Dr. Smith.wav"));
     EXPECT_FALSE(opened()->isEdited());
 }
 

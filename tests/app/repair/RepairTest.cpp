@@ -162,6 +162,20 @@ TEST_F(RepairCentreTest, PlaysARepairBeforeItIsMade) {
     EXPECT_GT(repaired, 0);
     EXPECT_LT(repaired, 0.3);
     EXPECT_GT(errorIn(0), 0.1);
+
+    press(Qt::Key_2);
+    EXPECT_GT(roughnessOf(Qt::Key_P), 0.3);
+    platform::perform({.command = "convertToMono:"}, document.get());
+    press(Qt::Key_Escape);
+    EXPECT_LT(roughnessOf(Qt::Key_P), 0.3) << "there is no right channel";
+}
+
+TEST_F(RepairCentreTest, OnlyATrackInOnePieceCanBeTrimmed) {
+    platform::CommandItem trim{.command = "trimSilence:"};
+    EXPECT_EQ(platform::commandState(trim, document.get()), platform::CommandState::Enabled);
+    document->currentTrack()->sound()->setSelection({Second, Second});
+    platform::perform({.command = "insertGap:"}, document.get());
+    EXPECT_EQ(platform::commandState(trim, document.get()), platform::CommandState::Disabled);
 }
 
 TEST_F(RepairCentreTest, MovesWhileTheShuttleIsHeld) {

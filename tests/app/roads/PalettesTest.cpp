@@ -29,6 +29,7 @@ TEST_F(Roads, APaletteStaysAboveTheDocumentInFrontAndLeavesItTheFocus) {
         activate(*front);
         EXPECT_FALSE(comesTrue([&] { return QApplication::activeWindow() != front; }, 0.02));
         EXPECT_EQ(palette->windowHandle()->transientParent(), front->windowHandle());
+        activate(*palette);
     }
     other->close();
     activate(*_document->window());

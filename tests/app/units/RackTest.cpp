@@ -92,11 +92,13 @@ TEST_F(RackTest, TakesBackTheSettingsOfAUnit) {
     const auto *window = beside.findChild<QMAUController *>();
     ASSERT_TRUE(window && comesTrue([&] { return window->isVisible(); }));
     document->undoManager()->breakGroup();
+    const auto before = document->state();
     window->shownSettings()->setValue("level", 2.0);
     // A unit's own view sends several messages during one change.
     document->undoManager()->breakGroup();
     window->shownSettings()->setValue("level", 3.0);
     undo();
+    EXPECT_EQ(document->state(), before);
     EXPECT_EQ(level(), 0.5);
     EXPECT_TRUE(comesTrue([&] { return window->shownSettings()->value("level") == 0.5; }));
     EXPECT_TRUE(document->undoManager()->redo());

@@ -196,6 +196,12 @@ TEST_F(QMSoundUnitManagerTest, PutsTicksAtRoundTimes) {
             EXPECT_EQ(ticks.subdivisions, subdivisions) << wanted;
         }
     }
+    for (const auto &[format, beats] : {std::pair("|4:3|:|1:1|.|1/100:2|", 4), {"|3:3|:|1:1|", 3}}) {
+        show(format, Beats);
+        const auto bar = QMSoundUnitManager::scaleSpacings(110'000, 44100, 120);
+        EXPECT_EQ(bar.spacing, beats * 22050);
+        EXPECT_EQ(bar.subdivisions, beats);
+    }
 }
 
 TEST_F(QMSoundUnitManagerTest, LabelsTicksWithoutUnitsThatTheyDontNeed) {

@@ -3,6 +3,7 @@
 #include "platform/desktop/WindowFrames.h"
 #include "tests/support/Hands.h"
 
+#include <QLabel>
 #include <QLineEdit>
 #include <gmock/gmock.h>
 
@@ -109,6 +110,16 @@ TEST(VLPreferenceWindowController, ComesBackAsItWasLeft) {
     EXPECT_EQ(window.geometry(), frame);
     click(&window, "Large");
     EXPECT_EQ(window.size(), QSize(700, 400));
+}
+
+TEST(VLPreferenceWindowController, GrowsWithATextThatGetsMoreLines) {
+    VLPreferenceWindowController window("QMTestGrowth");
+    auto *text = new QLabel("Short");
+    text->setWordWrap(true);
+    window.addPane({.identifier = "Text", .label = "Text", .make = [text] { return text; }});
+    activate(window);
+    text->setText(QString("many words ").repeated(10));
+    EXPECT_TRUE(comesTrue([&] { return text->height() >= text->heightForWidth(text->width()); }));
 }
 
 TEST(VLPreferenceWindowController, OpensBesideAnotherOfItsKind) {

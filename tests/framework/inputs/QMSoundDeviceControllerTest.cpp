@@ -48,10 +48,12 @@ TEST(QMSoundDeviceController, KeepsWhatTheUserHasChosen) {
 
     devices.plugIn({.id = "another", .name = "Another", .inputs = {"MONO"}, .rate = 48000});
     EXPECT_EQ(selected(), "Box Microphone");
+    const int rows = table->model()->rowCount();
     devices.unplug("box");
-    EXPECT_EQ(selected(), "");
+    EXPECT_EQ(selected(), "Box Microphone");
     devices.plugIn(Box);
     EXPECT_EQ(selected(), "Box Microphone");
+    EXPECT_EQ(table->model()->rowCount(), rows);
     EXPECT_EQ(chosen.size(), 2) << "the user did nothing";
 }
 

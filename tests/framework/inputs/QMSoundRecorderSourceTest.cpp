@@ -214,7 +214,11 @@ TEST_F(RecorderSource, TellsWhichFrameSoundsWhen) {
 
 TEST_F(RecorderSource, TellsOfAnotherRateByATitle) {
     struct Listener : QObject {
-        void hear(const Notice &notice) { titles += notice.details.value<QMRecorderSource::Title>().text; }
+        void hear(const Notice &notice) {
+            const auto title = notice.details.value<QMRecorderSource::Title>();
+            EXPECT_TRUE(title.isEvent);
+            titles += title.text;
+        }
         QStringList titles;
     } listener;
     const auto source = sourceFor("defaultInput");
