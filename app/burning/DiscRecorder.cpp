@@ -17,7 +17,7 @@ using platform::Result;
 
 static Result<std::unique_ptr<ChildTool>> start(const QStringList &arguments,
                                                 const ChildTool::Cancelled &cancelled = {}) {
-    const Result<QString> program = ChildTool::find("cdrdao");
+    const Result<QString> program = ChildTool::find("cdrdao", {}, "cdrdao");
     if (!program)
         return program.error();
     return ChildTool::start(*program, arguments, ChildTool::Output::Words, cancelled);

@@ -1,7 +1,10 @@
 #include "app/preferences/QMSoundPrefsPanel.h"
 
 #include "framework/inputs/QMSoundDeviceController.h"
+#include "platform/audio/Devices.h"
 #include "platform/desktop/Settings.h"
+
+#include <QLabel>
 
 QMSoundPrefsPanel::QMSoundPrefsPanel() :
     QMBasicPrefsPanel("SoundPrefPane"),
@@ -21,6 +24,10 @@ QMSoundPrefsPanel::QMSoundPrefsPanel() :
 
 /// Updates the lists, because other windows may have chosen other devices.
 void QMSoundPrefsPanel::didSelect() {
+    const platform::Result<> available = platform::Devices::shared().areAvailable();
+    auto *problem = findChild<QLabel *>("problem");
+    problem->setText(available ? QString() : available.error().text);
+    problem->setVisible(!available);
     _output->setDirection(QMChannelMap::Output);
     _input->setDirection(QMChannelMap::Input);
 }

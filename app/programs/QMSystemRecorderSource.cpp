@@ -45,7 +45,7 @@ QString QMSystemRecorderSource::title() const {
 }
 
 std::optional<platform::Error> QMSystemRecorderSource::problem() const {
-    if (!runningState() || _program.isThere())
+    if (!runningState() || _program.isThere() || !platform::Devices::shared().areAvailable())
         return QMSoundRecorderSource::problem();
     return platform::Error{
         "QMSystemRecorderSource", 1,

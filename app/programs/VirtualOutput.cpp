@@ -45,7 +45,7 @@ static bool becomes(bool there) {
 
 /// Starts a process that provides the output. It ends when the output is destroyed or the server ends.
 static Result<> startProcess() {
-    const auto program = platform::ChildTool::find("pw-loopback");
+    const auto program = platform::ChildTool::find("pw-loopback", {}, "pipewire-bin");
     if (!program)
         return program.error();
     QProcess process; // outlives the editor, because programs may be playing on the output

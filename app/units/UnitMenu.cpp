@@ -112,8 +112,10 @@ private:
             return;
         _shown = units;
         for (QAction *entry : _menu.actions().mid(_first)) {
-            delete entry->menu();
-            delete entry;
+            if (entry->menu())
+                delete entry->menu(); // which owns its entry
+            else
+                delete entry;
         }
         if (!units.empty())
             return addUnits(_menu, units, _add);

@@ -12,7 +12,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QDesktopServices>
-#include <QDir>
+#include <QDirIterator>
 #include <QFile>
 #include <QFileInfo>
 #include <QStandardPaths>
@@ -36,13 +36,15 @@ const platform::CommandTable &QMManualManager::commands() const {
 
 static QString serverAddress() { return UserDefaults::standard().string(AddressKey); }
 
-/// Returns whether any installed program can show PDF files.
+/// Returns whether any installed program can show PDF files. Asks their entries, because not all desktops
+/// keep the file mimeinfo.cache, which sums them up.
 static bool hasViewer() {
-    return std::ranges::any_of(QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation),
-                               [](const QString &folder) {
-                                   const auto programs = platform::readFile(folder + "/mimeinfo.cache");
-                                   return programs.value_or(QByteArray()).contains("\napplication/pdf=");
-                               });
+    for (const QString &folder : QStandardPaths::standardLocations(QStandardPaths::ApplicationsLocation))
+        for (QDirIterator entry(folder, {"*.desktop"}, QDir::Files, QDirIterator::Subdirectories);
+             entry.hasNext();)
+            if (platform::readFile(entry.next()).value_or(QByteArray()).contains("application/pdf"))
+                return true;
+    return false;
 }
 
 bool QMManualManager::validate(platform::CommandItem &item) {

@@ -14,12 +14,14 @@ class QMProcessing;
 
 // Functions for codecs that are separate programs, run as child tools.
 
-/// Looks for a tool beside the codec bundle that calls this function, beside the editor and in PATH.
-inline platform::Result<QString> findCodecTool(const QString &name) {
+/// Looks for a tool beside the codec bundle that calls this function, beside the editor and in PATH. If the
+/// package that users can install has another name than the tool, give it, too.
+inline platform::Result<QString> findCodecTool(const QString &name, const QString &package = {}) {
     static const char here = 0;
     Dl_info bundle{};
     dladdr(&here, &bundle);
-    return platform::ChildTool::find(name, QFileInfo(QString::fromLocal8Bit(bundle.dli_fname)).path());
+    return platform::ChildTool::find(name, QFileInfo(QString::fromLocal8Bit(bundle.dli_fname)).path(),
+                                     package.isEmpty() ? name : package);
 }
 
 /// Runs a tool, and returns its messages about a file, even if it reports errors in the file.

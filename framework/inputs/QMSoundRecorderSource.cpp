@@ -100,6 +100,8 @@ Result<> QMSoundRecorderSource::openDevice() {
 std::optional<platform::Error> QMSoundRecorderSource::problem() const {
     if (!runningState() || (_stream && !_stream->current().input.isEmpty()))
         return {};
+    if (const Result<> available = Devices::shared().areAvailable(); !available)
+        return available.error();
     return platform::Error{"QMSoundRecorderSource", 1,
                            tr("“%1” is not connected.").arg(_device.text("source"))};
 }

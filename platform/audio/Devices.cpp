@@ -15,6 +15,11 @@ namespace {
 
 class ServerDevices final : public Devices {
 public:
+    Result<> areAvailable() const override {
+        const std::lock_guard lock(*_server);
+        return _server->graph() ? Result<>() : missing(nullptr);
+    }
+
     std::vector<AudioDevice> list() const override {
         const std::lock_guard lock(*_server);
         const SoundGraph *graph = _server->graph();

@@ -115,6 +115,8 @@ public:
     /// Opens a separate connection to the sound server.
     static std::unique_ptr<Devices> ofServer();
 
+    /// Fails without a sound server. The error tells the user what to do.
+    virtual Result<> areAvailable() const { return {}; }
     virtual std::vector<AudioDevice> list() const = 0;
     /// Both return an id, or an empty text if there is no such device.
     virtual QString defaultOutput() const = 0;

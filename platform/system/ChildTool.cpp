@@ -159,16 +159,18 @@ struct ChildTool::Words {
     }
 };
 
-Result<QString> ChildTool::find(const QString &name, const QString &folder) {
+Result<QString> ChildTool::find(const QString &name, const QString &folder, const QString &package) {
     QStringList folders = {QCoreApplication::applicationDirPath()};
     if (!folder.isEmpty())
         folders.prepend(folder);
     QString found = QStandardPaths::findExecutable(name, folders);
     if (found.isEmpty())
         found = QStandardPaths::findExecutable(name);
-    if (found.isEmpty())
-        return errorWithText(Texts::tr("The tool %1 was not found.").arg(name));
-    return found;
+    if (!found.isEmpty())
+        return found;
+    const QString text = Texts::tr("The tool %1 was not found.").arg(name);
+    return errorWithText(
+        package.isEmpty() ? text : text + ' ' + Texts::tr("Install the package \"%1\".").arg(package));
 }
 
 Result<std::unique_ptr<ChildTool>> ChildTool::start(const QString &program, const QStringList &arguments,

@@ -18,8 +18,9 @@ namespace platform {
 /// Tools run in English, with UTF-8 and decimal points, whatever the desktop's language.
 class ChildTool {
 public:
-    /// Looks for a tool in a folder, beside the editor and in PATH, and returns its path.
-    static Result<QString> find(const QString &name, const QString &folder = {});
+    /// Looks for a tool in a folder, beside the editor and in PATH, and returns its path. If it is missing,
+    /// the error names the package that users can install, if there is one.
+    static Result<QString> find(const QString &name, const QString &folder = {}, const QString &package = {});
 
     /// The kind of the tool's standard output: Bytes for read(), which must then be called until the end, or
     /// Words for messages, like those on standard error.

@@ -66,7 +66,7 @@ QString absolute(const QString &path) { return QFileInfo(path).absoluteFilePath(
 } // namespace
 
 Result<Media> Media::read(const QString &path, QMProcessing &task, const QStringList &demuxer) {
-    const auto tool = findCodecTool("ffprobe");
+    const auto tool = findCodecTool("ffprobe", "ffmpeg");
     if (!tool)
         return tool.error();
     const QStringList wanted = {"-v",           "quiet",         "-print_format",  "json",

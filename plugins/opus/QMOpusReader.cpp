@@ -126,7 +126,8 @@ private:
 
 Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                              QMProcessing &task) try {
-    const auto informer = findCodecTool("opusinfo"), decoder = findCodecTool("opusdec");
+    const auto informer = findCodecTool("opusinfo", "opus-tools"),
+               decoder = findCodecTool("opusdec", "opus-tools");
     for (const auto *tool : {&informer, &decoder})
         if (!*tool)
             return tool->error();

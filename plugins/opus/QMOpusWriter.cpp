@@ -38,7 +38,7 @@ int QMOpusWriter::bitRateFor(int channels) const {
 }
 
 Result<> QMOpusWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
-    const auto tool = findCodecTool("opusenc");
+    const auto tool = findCodecTool("opusenc", "opus-tools");
     if (!tool)
         return tool.error();
     _rate = quality.rate();

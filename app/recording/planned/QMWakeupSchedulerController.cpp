@@ -32,24 +32,30 @@ static QString quoted(QString path) {
     return '"' + path + '"';
 }
 
-/// Returns the entry for the helper. An existing one keeps everything but its command, because the user may
-/// have switched it off.
-static QString autostartEntry(const QString &old, const QString &command) {
-    static const QRegularExpression line("^Exec=.*$", QRegularExpression::MultilineOption);
-    if (const auto found = line.match(old); found.hasMatch())
-        return QString(old).replace(found.capturedStart(), found.capturedLength(), command);
-    return QString("[Desktop Entry]\n"
-                   "Type=Application\n"
-                   "Name=%1\n"
-                   "%2\n"
-                   "NoDisplay=true\n")
-        .arg(QMWakeupSchedulerController::tr("Planned Recordings of Velmora Pro"), command);
+/// Returns the entry for the helper. An existing one keeps everything but its commands, because the user may
+/// have switched it off. Desktops ignore the entry when the program in TryExec has been uninstalled.
+static QString autostartEntry(QString entry, const QString &helper) {
+    if (!entry.contains("\nExec="))
+        entry = QString("[Desktop Entry]\n"
+                        "Type=Application\n"
+                        "Name=%1\n"
+                        "TryExec=\n"
+                        "Exec=\n"
+                        "NoDisplay=true\n")
+                    .arg(QMWakeupSchedulerController::tr("Planned Recordings of Velmora Pro"));
+    const auto set = [&entry](const QString &key, const QString &value) {
+        const QRegularExpression line('^' + key + "=.*$", QRegularExpression::MultilineOption);
+        if (const auto found = line.match(entry); found.hasMatch())
+            entry.replace(found.capturedStart(), found.capturedLength(), key + '=' + value);
+    };
+    set("TryExec", QString(helper).replace('\\', R"(\\)"));
+    set("Exec", quoted(helper) + ' ' + QTimeZone::systemTimeZoneId());
+    return entry;
 }
 
 Result<> QMWakeupSchedulerController::ensureSchedulerRegistered(const QString &helper) {
     const QByteArray old = platform::readFile(autostartPath()).value_or(QByteArray());
-    const QString command = "Exec=" + quoted(helper) + ' ' + QTimeZone::systemTimeZoneId();
-    const QByteArray entry = autostartEntry(QString::fromUtf8(old), command).toUtf8();
+    const QByteArray entry = autostartEntry(QString::fromUtf8(old), helper).toUtf8();
     if (entry == old)
         return {};
     const QString folder = QFileInfo(autostartPath()).path();

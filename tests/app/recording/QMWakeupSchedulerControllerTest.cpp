@@ -60,6 +60,7 @@ TEST_F(WakeUps, TheHelperStartsTheEditorInTimeAndWithEachLogin) {
     ASSERT_TRUE(link.setWakeupDates({now.addDays(40)}));
     EXPECT_TRUE(comesTrue([&] { return isHelperRunning(); }));
     EXPECT_THAT(autostart().toStdString(), HasSubstr("/a \\\\$folder "));
+    EXPECT_TRUE(autostart().contains("\nTryExec=" + folder.filePath("velmora-scheduler") + '\n'));
     EXPECT_EQ(starts(), "");
 
     // The helper that runs already takes the new dates.

@@ -26,7 +26,7 @@ protected:
         QDir(folder).removeRecursively();
         // Hides the programs of this machine.
         qputenv("XDG_DATA_DIRS", folder.toUtf8());
-        setViewer("application/pdf=viewer.desktop;");
+        setViewer("application/pdf");
         QDesktopServices::setUrlHandler("file", &viewer, "setSource");
     }
     ~Manual() override {
@@ -43,11 +43,12 @@ protected:
         ASSERT_TRUE(platform::writeFile(folder + "/manual.pdf", content));
     }
 
-    /// Sets which installed program opens a type of file, in the file where desktops note it.
-    static void setViewer(const QByteArray &entry) {
+    /// Sets the type of files that the only installed program opens.
+    static void setViewer(const QByteArray &type) {
         const QString programs = QStandardPaths::writableLocation(QStandardPaths::ApplicationsLocation);
         ASSERT_TRUE(QDir().mkpath(programs));
-        ASSERT_TRUE(platform::writeFile(programs + "/mimeinfo.cache", "[MIME Cache]\n" + entry + '\n'));
+        ASSERT_TRUE(
+            platform::writeFile(programs + "/viewer.desktop", "[Desktop Entry]\nMimeType=" + type + ";\n"));
     }
 
     const QString folder =
@@ -91,7 +92,7 @@ TEST_F(Manual, SaysSoWhereNothingShowsItAndIsSilentUnasked) {
     platform::CommandItem atFirstStart{.command = "showHelp:", .inMenu = false};
     auto &manager = QMManualManager::sharedInstance();
     EXPECT_TRUE(manager.validate(atFirstStart));
-    setViewer("image/png=viewer.desktop;");
+    setViewer("image/png");
     EXPECT_FALSE(manager.validate(atFirstStart));
     manager.showHelp();
     EXPECT_EQ(agree(), "The help file could not be opened");

@@ -52,6 +52,13 @@ private:
     std::unique_ptr<AudioStream> _voice;
 };
 
+TEST(InputsWithoutServer, TellWhatIsMissing) {
+    const auto device = QMDeviceDescription::systemDefault(QMChannelMap::Input);
+    const auto source = device.factory->sourceForDescription(device);
+    EXPECT_FALSE(source->startStreaming());
+    EXPECT_THAT(source->problem()->text.toStdString(), HasSubstr("PipeWire"));
+}
+
 TEST_F(InputsInServer, RecordEverySampleWhileTheMainThreadIsBusy) {
     for (int attempt = 0; attempt < 20; attempt++) {
         const auto source = defaultInput();

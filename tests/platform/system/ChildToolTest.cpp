@@ -172,6 +172,8 @@ TEST(ChildTool, LiesInItsFolderOrOnThePath) {
     ASSERT_TRUE(QFile::setPermissions(own, QFile::ReadOwner | QFile::ExeOwner));
     EXPECT_EQ(ChildTool::find("true", folder.path()), own);
     EXPECT_EQ(ChildTool::find("no-such-tool").error().text, "The tool no-such-tool was not found.");
+    EXPECT_EQ(ChildTool::find("no-such-tool", {}, "tools").error().text,
+              "The tool no-such-tool was not found. Install the package \"tools\".");
 }
 
 } // namespace

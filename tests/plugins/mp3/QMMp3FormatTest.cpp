@@ -523,7 +523,7 @@ TEST_F(QMMp3FormatTest, KeepsTheOldFileWhenLameFails) {
     ASSERT_FALSE(written);
     EXPECT_THAT(written.error().text.toStdString(), AllOf(HasSubstr("3"), HasSubstr("This is too much")));
     ASSERT_FALSE(missing);
-    EXPECT_EQ(missing.error().text, "The tool lame was not found.");
+    EXPECT_EQ(missing.error().text, "The tool lame was not found. Install the package \"lame\".");
     EXPECT_EQ(*platform::readFile(saved), "old");
     EXPECT_EQ(files().size(), 1);
 }
