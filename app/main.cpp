@@ -76,8 +76,8 @@ int main(int argc, char **argv) {
         return 2;
     }
     const QStringList files = filesOf(arguments);
-    const FirstStart start;
-    if (!start.isThis() && (isHidden || FirstStart::handOver(files)))
+    FirstStart start;
+    if (!start.isThis() && (isHidden || start.handOver(files)))
         return 0;
 
 #ifndef VELMORA_SANITIZED

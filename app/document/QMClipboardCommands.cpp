@@ -39,14 +39,16 @@ bool QMClipboardCommands::validate(platform::CommandItem &item) {
 
 // --- Copying and cutting
 
-/// Returns the markers in a range, counted from its start, including those that a cut would remove. Returns
-/// none for tracks that the markers don't follow.
+/// Returns the markers in a range, counted from its start. One at its end belongs to what is behind it, and
+/// only comes along with the whole sound. Returns none for tracks that the markers don't follow.
 static QMMarkerList::Markers markersIn(const QMSoundSelection &range, const QMSoundDocument &document,
                                        const std::shared_ptr<QMTrack> &track) {
     if (track != markerTrack(document.tracks()))
         return {};
     const QMSoundSelection timeline = range.shiftedBy(track->offset());
-    QMMarkerList::Markers markers = document.markers()->markersFrom(timeline.start(), timeline.end() - 1);
+    const bool isWhole = range.length() == track->sound()->length();
+    QMMarkerList::Markers markers =
+        document.markers()->markersFrom(timeline.start(), isWhole ? timeline.end() : timeline.end() - 1);
     for (QMMarker &marker : markers)
         marker.position -= timeline.start();
     return markers;

@@ -78,6 +78,12 @@ QMMarkerController::QMMarkerController() :
     connect(_table, &QMTableView::deleteRequested, this, &QMMarkerController::removeChosen);
     connect(_table->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &QMMarkerController::goTo);
+    connect(_table->selectionModel(), &QItemSelectionModel::currentChanged, this,
+            [this](const QModelIndex &now, const QModelIndex &before) {
+                if (now.isValid() && !before.isValid()) // so that F2 begins with names
+                    _table->selectionModel()->setCurrentIndex(now.siblingAtColumn(MarkerTable::Name),
+                                                              QItemSelectionModel::NoUpdate);
+            });
     connect(&platform::Refresh::shared(), &platform::Refresh::due, this, &QMMarkerController::showFront);
     _table->setFocus();
     awake();

@@ -14,13 +14,14 @@ public:
     bool isThis() const { return _lock.isLocked(); }
 
     /// Called by a later start: has the running editor open the files, or come to the front if there are
-    /// none. Returns false if that editor doesn't answer.
-    static bool handOver(const QStringList &paths);
+    /// none. Returns false if that editor has ended, which makes this one the first, or doesn't answer.
+    bool handOver(const QStringList &paths);
 
 Q_SIGNALS:
     void came(const QStringList &paths);
 
 private:
+    void begin();
     void receive();
 
     QLockFile _lock;

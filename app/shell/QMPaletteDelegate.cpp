@@ -5,6 +5,7 @@
 #include "framework/editor/QMVelmoraController.h"
 #include "platform/base/FourChars.h"
 #include "platform/desktop/Focus.h"
+#include "platform/desktop/ForeignWindows.h"
 #include "platform/desktop/TabKey.h"
 #include "platform/desktop/WindowFrames.h"
 #include "platform/system/UserDefaults.h"
@@ -53,24 +54,29 @@ bool QMPaletteDelegate::eventFilter(QObject *, QEvent *event) {
 }
 
 void QMPaletteDelegate::leaveOwner() {
-    if (standsAlone || !isActiveWindow())
+    if (!isActiveWindow())
         return;
     standsAlone = true;
-    hide();
-    show();
+    platform::floatAbove(*windowHandle(), nullptr);
 }
 
-/// Makes the palette belong to the window in front, since desktops keep it above that one. They only look at
-/// this when the palette appears, so it has to be shown anew. It must not ask for the focus: while two
-/// documents open, each would take the focus from the other again and again.
+void QMPaletteDelegate::setOwner(QWidget *owner) {
+    _owner = owner;
+    if (owner && !platform::canPlaceWindows())
+        owner->windowHandle()->installEventFilter(this);
+}
+
+/// Makes the palette belong to the window in front, since desktops keep it above that one. On X11, they only
+/// look at this when the palette appears, so it has to be shown anew. It must not ask for the focus: while
+/// two documents open, each would take the focus from the other again and again.
 void QMPaletteDelegate::stayAboveFront() {
     QWidget *front = platform::frontWindow();
     if (!isVisible() || isActiveWindow() || !front || front == _owner || standsAlone)
         return;
-    // On Wayland, a window that appears is centred and gets the focus, so the palette reappears as rarely as
-    // possible.
-    if (!canAppearQuietly() && _owner && _owner->isVisible())
-        return;
+    if (!canAppearQuietly()) {
+        setOwner(front);
+        return platform::floatAbove(*windowHandle(), front->windowHandle());
+    }
     const QRect place = geometry();
     hide();
     destroy(); // some desktops move a window up by a title bar each time it reappears, but not a new one
@@ -153,10 +159,8 @@ void QMPaletteDelegate::placeBeside(QWidget &document) {
 }
 
 void QMPaletteDelegate::showEvent(QShowEvent *) {
-    _owner = platform::frontWindow();
-    const bool canPlace =
-        !QGuiApplication::platformName().startsWith("wayland"); // Wayland doesn't let programs place windows
-    if (_owner && canPlace && !UserDefaults::standard().value(_className).isValid()) {
+    setOwner(platform::frontWindow());
+    if (_owner && platform::canPlaceWindows() && !UserDefaults::standard().value(_className).isValid()) {
         placeBeside(*_owner);
         _placed = geometry();
     }
@@ -166,8 +170,6 @@ void QMPaletteDelegate::showEvent(QShowEvent *) {
     // now, so Qt can forget it.
     if (!canAppearQuietly())
         QTimer::singleShot(0, this, [this] { windowHandle()->setTransientParent(nullptr); });
-    if (_owner && !canPlace)
-        _owner->windowHandle()->installEventFilter(this);
     rememberVisible(true);
 }
 

@@ -42,6 +42,7 @@ protected:
     bool eventFilter(QObject *document, QEvent *event) override;
 
 private:
+    void setOwner(QWidget *owner);
     void stayAboveFront();
     void leaveOwner();
     using Worths = std::vector<std::pair<QRect, int>>;

@@ -224,8 +224,18 @@ static Markers standInsFor(const QMTrackSwap &swap, Markers there) {
     return there;
 }
 
+/// Returns the markers right behind the replaced range that come back at the end of the new sound.
+static Markers endsOf(const QMTrackSwap &swap, Markers behind) {
+    std::erase_if(behind, [&](QMMarker marker) {
+        marker.position = swap.newLength;
+        return std::ranges::find(swap.markers, marker) == swap.markers.end();
+    });
+    return behind;
+}
+
 void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     const QMSoundSelection &range = swap.range;
+    change(without(*_markers, endsOf(swap, markersFrom(range.end(), range.end()))), nullptr);
     if (swap.newLength == range.length() || swap.wasEmpty) {
         const bool stay = keepsReplaced || swap.markers.empty();
         return exchange(stay ? Markers() : markersFrom(range.start(), range.end() - 1), swap.markers, range);

@@ -5,7 +5,9 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QComboBox>
 #include <QDialog>
+#include <QGroupBox>
 #include <QKeyEvent>
 #include <QMenu>
 #include <QMenuBar>
@@ -88,17 +90,33 @@ bool hasDefaultButton(const QWidget &window) {
                                [](const auto *button) { return button->isDefault() && button->isVisible(); });
 }
 
+/// Returns whether a widget leaves the Return key to the dialog's default button. On some desktops, Qt would
+/// treat the key as the space bar there.
+bool leavesReturn(const QObject &widget) {
+    if (const auto *button = qobject_cast<const QPushButton *>(&widget))
+        return !button->autoDefault() && !button->isDefault();
+    const auto *list = qobject_cast<const QComboBox *>(&widget);
+    return (list && !list->isEditable()) || qobject_cast<const QAbstractButton *>(&widget) ||
+           qobject_cast<const QGroupBox *>(&widget);
+}
+
 /// Presses a button for the Return key. Qt does this only for some buttons of dialogs. Returns false if the
 /// key means something else.
-bool pressByReturn(QObject *object, const QKeyEvent &event) {
-    auto *button = qobject_cast<QAbstractButton *>(object);
+bool pressByReturn(QObject &object, QKeyEvent &event) {
+    const auto *widget = qobject_cast<QWidget *>(&object);
     const bool isReturn = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
-    if (!button || !isReturn || event.modifiers() & ~Qt::KeypadModifier ||
-        hasDefaultButton(*button->window()))
+    if (!widget || !isReturn || event.modifiers() & ~Qt::KeypadModifier)
         return false;
-    if (!event.isAutoRepeat())
+    if (hasDefaultButton(*widget->window())) {
+        if (!leavesReturn(object))
+            return false;
+        event.ignore(); // so it goes on to the dialog
+        return true;
+    }
+    auto *button = qobject_cast<QAbstractButton *>(&object);
+    if (button && !event.isAutoRepeat())
         button->click();
-    return true;
+    return button != nullptr;
 }
 
 /// Closes a menu with Escape. Qt would leave the focus in the menu bar after the outermost one, where keys
@@ -226,7 +244,7 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
 bool Focus::handleKey(QObject &receiver, QKeyEvent &event) {
     auto *menu = qobject_cast<QMenu *>(&receiver);
     if (!menu || event.key() != Qt::Key_Escape || _isEscaping)
-        return pressByReturn(&receiver, event);
+        return pressByReturn(receiver, event);
     const QScopedValueRollback escaping(_isEscaping, true);
     escapeFrom(*menu, event);
     return true;

@@ -1,6 +1,8 @@
 #include "platform/desktop/ForeignWindows.h"
 
 #include <QGuiApplication>
+#include <qpa/qplatformnativeinterface.h>
+#include <wayland-client-core.h>
 
 // These headers come last, because they define names such as Bool and None.
 #include <X11/Xlib.h>
@@ -39,6 +41,18 @@ void announceFocus(WId window) {
     event.xfocus.detail = NotifyNonlinear;
     XSendEvent(display(), window, False, NoEventMask, &event);
     XFlush(display());
+}
+
+/// Returns what stands for a window on Wayland, or null elsewhere.
+static wl_proxy *toplevel(QWindow *window) {
+    return static_cast<wl_proxy *>(
+        QGuiApplication::platformNativeInterface()->nativeResourceForWindow("xdg_toplevel", window));
+}
+
+void floatAbove(QWindow &window, QWindow *owner) {
+    constexpr uint32_t SetParent = 1; // a request of the protocol "xdg-shell"
+    if (wl_proxy *proxy = toplevel(&window))
+        wl_proxy_marshal(proxy, SetParent, owner ? toplevel(owner) : nullptr);
 }
 
 void giveFocus(WId window) {

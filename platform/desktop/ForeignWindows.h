@@ -15,6 +15,10 @@ void keepKeys(WId window);
 /// the dialog has closed, the menus and shortcuts of the window would react to no key.
 void announceFocus(WId window);
 
+/// Makes a visible window belong to another one, above which the desktop then keeps it, or to none. Does
+/// nothing on X11, where desktops would only notice it when the window appears.
+void floatAbove(QWindow &window, QWindow *owner);
+
 /// Gives the focus to a window at once, past the window manager. Does nothing on Wayland.
 void giveFocus(WId window);
 

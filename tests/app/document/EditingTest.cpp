@@ -362,13 +362,19 @@ TEST_F(Editing, MarkersComeBackWithTheirSoundOnce) {
     for (const int64_t offset : {0, 700}) {
         const auto track = steadyTrack(1, 5000, 1, offset);
         const auto document = QMSoundDocument::documentFromTracks(
-            {track}, {}, {}, {{"A", offset + 1000}, {"B", offset + 1500}, {"C", offset + 2000}});
+            {track}, {}, {},
+            {{"A", offset + 1000}, {"B", offset + 1500}, {"C", offset + 2000}, {"End", offset + 5000}});
         const QMMarkerList::Markers before = document->markers()->markers();
         track->sound()->setSelection({1000, 2000});
         perform(*document, "cut:");
-        EXPECT_THAT(document->markers()->markers(), ElementsAre(QMMarker{"C", offset + 1000}));
+        EXPECT_THAT(document->markers()->markers(),
+                    ElementsAre(QMMarker{"C", offset + 1000}, QMMarker{"End", offset + 4000}));
         perform(*document, "paste:");
         EXPECT_EQ(document->markers()->markers(), before);
+        track->sound()->selectAll();
+        perform(*document, "cut:");
+        perform(*document, "paste:");
+        EXPECT_EQ(document->markers()->markers(), before) << "with the whole sound";
         track->sound()->setSelection({1000, 2000});
         perform(*document, "addMarker:");
         EXPECT_EQ(document->markers()->markers(), before) << "both ends have one";

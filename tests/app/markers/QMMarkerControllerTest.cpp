@@ -43,7 +43,8 @@ struct MarkerPalette : MarkerWindow {
 };
 
 TEST_F(MarkerPalette, RenamesMovesAndRecolorsEachInAStep) {
-    edit(0, MarkerTable::Name);
+    activate(palette);
+    QTest::keyClick(palette.windowHandle(), Qt::Key_F2);
     type("Bridge", Qt::Key_Return);
     edit(0, MarkerTable::Position);
     type("0' 05'' 000", Qt::Key_Return);

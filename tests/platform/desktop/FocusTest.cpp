@@ -6,6 +6,7 @@
 #include <QMainWindow>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QTest>
 #include <QToolButton>
 #include <QWindow>
@@ -127,9 +128,14 @@ TEST(Focus, LetsReturnPressItsButtonUnlessTheDialogHasADefaultOne) {
         button->setAutoDefault(false);
         return button;
     };
+    /// On some desktops, Qt lets Return press all buttons.
+    struct Eager : QRadioButton {
+        void keyPressEvent(QKeyEvent *) override { click(); }
+    };
     EXPECT_EQ(pressed(QWidget(), plain(), false), "focused");
     EXPECT_EQ(pressed(QWidget(), new QToolButton, false), "focused");
     EXPECT_EQ(pressed(QDialog(), plain(), false), "focused");
     EXPECT_EQ(pressed(QDialog(), plain(), true), "default");
+    EXPECT_EQ(pressed(QDialog(), new Eager, true), "default");
     EXPECT_EQ(pressed(QDialog(), new QPushButton, false), "focused") << "once";
 }
