@@ -4,7 +4,6 @@
 #include "framework/base/CIOHandle.h"
 #include "framework/formats/MarkerColors.h"
 #include "framework/formats/MetadataKeys.h"
-#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/FourChars.h"
 
@@ -192,7 +191,7 @@ void readAiffTags(CFile &file, QVariantMap &metadata) {
     const QMMarkerList::Markers markers = readMarkerChunks(file, CStream::PascalString);
     if (markers.empty() && metadata.contains(key::Markers))
         return;
-    setMarkers(metadata, markers);
+    QMid3Converter::replaceMarkers(metadata, markers);
     metadata.remove(key::MarkerRate); // that is the unit of the tag's markers
 }
 

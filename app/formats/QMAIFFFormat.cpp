@@ -4,6 +4,7 @@
 #include "app/formats/QMAIFFWriter.h"
 #include "app/formats/SampleDecoder.h"
 #include "framework/formats/KeptChunks.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMid3Converter.h"
 #include "platform/audio/StreamDescription.h"
 
@@ -18,7 +19,9 @@ bool QMAIFFFormat::recognises(QByteArrayView beginning) const {
     return beginning.startsWith("FORM") && (type.startsWith("AIFF") || type.startsWith("AIFC"));
 }
 
-QStringList QMAIFFFormat::otherTags() const { return {QMid3Converter::UnknownTags, KeptAiffChunks}; }
+QStringList QMAIFFFormat::otherTags() const {
+    return {QMid3Converter::UnknownTags, LinkOfChapter, KeptAiffChunks};
+}
 
 std::unique_ptr<QMSoundFormatReader> QMAIFFFormat::reader() const { return std::make_unique<QMAIFFReader>(); }
 

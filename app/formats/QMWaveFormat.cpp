@@ -19,7 +19,7 @@ bool QMWaveFormat::recognises(QByteArrayView beginning) const {
 }
 
 QStringList QMWaveFormat::otherTags() const {
-    return {QMid3Converter::UnknownTags, KeptWaveChunks, KeptWaveInfo, MarkerNotes};
+    return {QMid3Converter::UnknownTags, LinkOfChapter, KeptWaveChunks, KeptWaveInfo, MarkerNotes};
 }
 
 std::unique_ptr<QMSoundFormatReader> QMWaveFormat::reader() const { return std::make_unique<QMWaveReader>(); }

@@ -5,7 +5,6 @@
 #include "framework/formats/FileParts.h"
 #include "framework/formats/MarkerColors.h"
 #include "framework/formats/MetadataKeys.h"
-#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMid3Converter.h"
 #include "platform/base/FourChars.h"
 
@@ -165,7 +164,7 @@ void readMarkers(CFile &file, const WaveChunks &chunks, QVariantMap &metadata) {
         marker.position = position;
         markers.push_back(marker);
     }
-    setMarkers(metadata, markers);
+    QMid3Converter::replaceMarkers(metadata, std::move(markers));
     metadata.remove(key::MarkerRate); // that is the unit of a tag's markers
 }
 

@@ -126,7 +126,7 @@ static void forgetSound(KeptChunk &chunk) {
 void noteTexts(QVariantMap &metadata) {
     QVariantMap texts;
     for (const QString &key : QMid3Converter::textKeys())
-        if (const QString text = metadata[key].toString(); !text.isEmpty())
+        if (const QString text = metadata.value(key).toString(); !text.isEmpty())
             texts[key] = text;
     metadata[TextsOfFile] = texts;
 }

@@ -248,8 +248,6 @@ private:
 };
 
 void addFrames(const QVariantMap &metadata, bool keepsTexts, Losses &losses) {
-    if (QMid3Converter::hasChapterPictures(metadata))
-        losses.add(Texts::tr("The pictures of chapters will be lost."));
     for (const Cid3Tag &frame : otherFrames(metadata)) {
         const QString name = nameOf(frame);
         if (frame.id == Rating)
@@ -303,11 +301,14 @@ void addNotes(const QVariantMap &metadata, const QStringList &keys, Losses &loss
     }
 }
 
-void addChapterNotes(const QVariantMap &metadata, bool keepsLinks, Losses &losses) {
+void addChapterNotes(const QVariantMap &metadata, const QStringList &keys, Losses &losses) {
+    const bool keepsAll = keepsTag(keys, LinkOfChapter), keepsNotes = keepsTag(keys, ChapterNotes);
+    if (!keepsAll && QMid3Converter::hasChapterPictures(metadata))
+        losses.add(Texts::tr("The pictures of chapters will be lost."));
     for (const QMMarker &marker : markersIn(metadata)) {
-        if (marker.notes.contains(LinesOfTrack))
+        if (marker.notes.contains(LinesOfTrack) && !keepsNotes)
             losses.add(sentenceFor(FilePart::CueSheet));
-        if (marker.notes.contains(LinkOfChapter) && !keepsLinks)
+        if (marker.notes.contains(LinkOfChapter) && !keepsAll && !keepsNotes)
             losses.add(Texts::tr("The links of chapters will be lost."));
     }
 }
@@ -380,7 +381,6 @@ QStringList otherTagsLost(const QVariantMap &metadata, const QStringList &keys) 
     if (!keepsTag(keys, KeptWaveChunks) && loopsFor(metadata, 1))
         losses.add(sentenceFor(FilePart::Loops));
     addNotes(metadata, keys, losses);
-    if (!keepsTag(keys, ChapterNotes))
-        addChapterNotes(metadata, hasFrames, losses);
+    addChapterNotes(metadata, keys, losses);
     return losses.all();
 }

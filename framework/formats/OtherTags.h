@@ -24,7 +24,8 @@ void setOwnText(QVariantMap &metadata, const QString &name, const QStringList &t
 constexpr char MarkerNotes[] = "QMMarkerNotes";
 /// A marker's note that marks it as a track of a disc. Formats with a cue sheet list it.
 constexpr char TrackOfDisc[] = "QMFlacTrack";
-/// A marker's note with the address that players show with the chapter. ID3 tags store it, too.
+/// A marker's note with the address that players show with the chapter. Formats whose ID3 tags contain the
+/// chapters list it; these also keep their pictures.
 constexpr char LinkOfChapter[] = "QMLink";
 /// A marker's note with its lines from a cue sheet that was stored among the texts.
 constexpr char LinesOfTrack[] = "QMCueLines";

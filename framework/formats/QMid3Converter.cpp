@@ -458,6 +458,14 @@ QByteArray QMid3Converter::dataFromTags(const QVariantMap &metadata) const {
     return stream.GetDatas();
 }
 
+void QMid3Converter::replaceMarkers(QVariantMap &metadata, Markers markers) {
+    for (const QMMarker &chapter : markersIn(metadata))
+        if (const auto marker = std::ranges::find(markers, chapter.name, &QMMarker::name);
+            marker != markers.end())
+            marker->notes.insert(linkIn(chapter.notes));
+    setMarkers(metadata, markers);
+}
+
 void QMid3Converter::moveMarkers(QVariantMap &metadata, double rate) {
     const double original = metadata[key::MarkerRate].toDouble();
     metadata[key::MarkerRate] = rate;
@@ -508,6 +516,9 @@ QStringList QMid3Converter::textKeys() {
 }
 
 bool QMid3Converter::hasTags(const QVariantMap &metadata) {
-    return metadata.contains(key::Artwork) || !metadata[UnknownTags].toList().isEmpty() ||
-           std::ranges::any_of(textKeys(), [&](const QString &key) { return metadata.contains(key); });
+    return !artworkIn(metadata).isNull() || !metadata[UnknownTags].toList().isEmpty() ||
+           std::ranges::any_of(markersIn(metadata),
+                               [](const QMMarker &marker) { return !linkIn(marker.notes).isEmpty(); }) ||
+           std::ranges::any_of(textKeys(),
+                               [&](const QString &key) { return !metadata[key].toString().isEmpty(); });
 }

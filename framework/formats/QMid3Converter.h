@@ -11,6 +11,7 @@
 
 struct Cid3Header;
 struct Cid3Tag;
+struct QMMarker;
 
 /// Converts metadata to the bytes of an ID3 tag, and back.
 ///
@@ -43,6 +44,9 @@ public:
     /// Adds the information of a tag to the metadata. The positions of its markers are in frames at the rate
     /// key::MarkerRate.
     static void extractMetadata(QVariantMap &metadata, Cid3Header tag);
+    /// Replaces the markers of a tag by those that the file stores elsewhere, and keeps the links of
+    /// chapters.
+    static void replaceMarkers(QVariantMap &metadata, std::vector<QMMarker> markers);
     /// Converts the positions of a tag's markers to frames at the rate of a file.
     static void moveMarkers(QVariantMap &metadata, double rate);
 
@@ -60,7 +64,7 @@ public:
     static bool hasFrame(const QVariantMap &metadata, quint32 id);
     /// Returns whether any chapter has a picture, which only these tags can store.
     static bool hasChapterPictures(const QVariantMap &metadata);
-    /// Returns whether there is anything to write besides markers.
+    /// Returns whether there is anything to write besides markers without links.
     static bool hasTags(const QVariantMap &metadata);
     /// Returns the keys whose values are texts.
     static QStringList textKeys();

@@ -30,6 +30,7 @@ using TagLib::ASF::Tag;
 namespace {
 
 constexpr char Cover[] = "WM/Picture";
+constexpr char Url[] = "WM/AudioSourceURL"; ///< the address of a podcast, for which TagLib has no name
 /// Length has the same form as in AAC files.
 constexpr char MarkerText[] = "Velmora/Markers", Length[] = "Velmora/Length";
 
@@ -42,7 +43,7 @@ constexpr struct {
              {key::Year, "DATE"},           {key::Producer, "PRODUCER"},
              {key::Conductor, "CONDUCTOR"}, {key::Description, "SUBTITLE"},
              {key::Publisher, "LABEL"},     {key::Genre, "GENRE"},
-             {key::Grouping, "GROUPING"},   {key::Isrc, "ISRC"},
+             {key::Grouping, "WORK"},       {key::Isrc, "ISRC"},
              {key::Track, "TRACKNUMBER"},   {key::Beats, "BPM"}};
 
 QString textOf(const Tag &tag, const char *name) {
@@ -130,7 +131,8 @@ bool isAboutSound(const QString &name) {
 /// names.
 void readOwnTexts(const Tag &tag, const PropertyMap &properties, QVariantMap &metadata) {
     const auto hasKey = [](const TagLib::String &name) {
-        return std::ranges::any_of(Texts, [&](const auto &text) { return name == text.property; });
+        return name == Url ||
+               std::ranges::any_of(Texts, [&](const auto &text) { return name == text.property; });
     };
     const auto put = [&](const TagLib::String &name, const TagLib::StringList &values) {
         QStringList texts;
@@ -194,6 +196,8 @@ void putTexts(TagLib::ASF::File &file, const QVariantMap &metadata) {
                 properties.insert(property, textFor(text));
         }
     file.setProperties(properties);
+    if (const QString url = metadata[key::PodcastUrl].toString(); url != textOf(*file.tag(), Url))
+        put(*file.tag(), Url, url);
     removeDoubles(*file.tag());
 }
 
@@ -275,6 +279,8 @@ public:
             if (const QString text = textFrom(properties.value(property)); !text.isEmpty())
                 metadata[key] = text;
         const Tag &tag = *file.tag();
+        if (const QString url = textOf(tag, Url); !url.isEmpty())
+            metadata[key::PodcastUrl] = url;
         readOwnTexts(tag, properties, metadata);
         if (const QImage cover = artworkFromFile(coverIn(tag)); !cover.isNull())
             metadata[key::Artwork] = cover;

@@ -137,8 +137,10 @@ void complete(MediaKind &kind) {
     CFormatDescriptor &format = kind.format;
     if (kind.isMp4())
         format.otherTags = {OwnTexts};
-    else if (kind.tags == MediaKind::Tags::Caf || kind.tags == MediaKind::Tags::Adts)
+    else if (kind.tags == MediaKind::Tags::Caf)
         format.otherTags = {QMid3Converter::UnknownTags};
+    else if (kind.tags == MediaKind::Tags::Adts)
+        format.otherTags = {QMid3Converter::UnknownTags, LinkOfChapter};
     format.keepsMarkers = format.keepsArtwork = format.canEditMetadata = format.canWrite;
     if (kind.codecs.empty())
         return;

@@ -40,10 +40,10 @@ std::optional<QVariantMap> QMAVFormat::metadataForFile(const QString &path) cons
 SoundEncoding QMAVFormat::encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const {
     const QVariantMap settings = _kind.format.settingsFor(metadata, quality);
     const uint32_t code = _kind.codecs.empty() ? 0 : _kind.codecFor(settings);
-    return {.isLossless =
-                code == codec::Alac || code == codec::Pcm || settings[MediaKind::LosslessWma].toBool(),
+    const bool isPlain = code == codec::Pcm || settings[MediaKind::LosslessWma].toBool();
+    return {.isLossless = isPlain || code == codec::Alac,
             .rate = _kind.rateFor(settings, quality.rate()),
-            .bits = std::min(settings[key::BitDepth].toInt(), code == codec::Pcm ? 32 : 24),
+            .bits = std::min(settings[key::BitDepth].toInt(), isPlain ? 32 : 24),
             .bitRate = _kind.rateKey.isEmpty() ? settings[key::BitRate].toInt()
                                                : settings[_kind.rateKey].toInt() / 1000};
 }

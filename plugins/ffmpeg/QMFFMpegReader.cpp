@@ -146,11 +146,21 @@ Result<std::unique_ptr<CTempFile>> mendedCopy(const QString &path, QMProcessing 
 
 /// Returns whether messages of ffmpeg report damage. Decoders of WMA ignore missing packets, so only the
 /// inserted silence shows them.
-bool tellsOfDamage(const QString &words) {
-    static const QRegularExpression line(
-        R"(^(\[[^]]+ @ \w+\] )*\[(error\]|fatal\]|verbose\] adding \d+ audio samples of silence))",
-        QRegularExpression::MultilineOption);
+bool tellsOfDamage(const QString &words, bool isWma) {
+    const QRegularExpression line(QString(R"(^(\[[^]]+ @ \w+\] )*\[(error\]|fatal\]%1))")
+                                      .arg(isWma ? R"(|verbose\] adding \d+ audio samples of silence)" : ""),
+                                  QRegularExpression::MultilineOption);
     return line.match(words).hasMatch();
+}
+
+/// Returns the mean bit rate of a sound that ffmpeg has read, or 0 if its messages don't tell. The header may
+/// only know the first part of the sound.
+int bitRateIn(const QString &words, const Media::Stream &sound) {
+    const QRegularExpression line(
+        QString(R"(Input stream #0:%1 \(audio\): .*\((\d+) bytes\);.*\((\d+) samples\))").arg(sound.index));
+    const QRegularExpressionMatch read = line.match(words);
+    const double seconds = read.captured(2).toDouble() / sound.rate;
+    return seconds > 0 ? int(std::min(8 * read.captured(1).toDouble() / seconds, 1e9)) : 0;
 }
 
 /// Returns how the sound is encoded, for the user and for saving it again.
@@ -164,13 +174,10 @@ QVariantMap encodingOf(const Media::Stream &sound, const MediaKind &kind) {
         metadata[key::BitDepth] = 16;
     if (!kind.codecKey.isEmpty())
         metadata[kind.codecKey] = qint64(code);
-    if (!keepsAll && sound.bitRate > 0) {
-        metadata[key::BitRate] = sound.bitRate / 1000;
-        if (!kind.rateKey.isEmpty())
-            metadata[kind.rateKey] = sound.bitRate;
-    }
     if (kind.format.canWrite && !canWrite(sound, kind))
         notePart(metadata, FilePart::Encoding);
+    if (keepsAll && sound.bits > (sound.codec.startsWith("pcm_f") ? 32 : 24))
+        notePart(metadata, FilePart::FineSamples);
     if (kind.tags == MediaKind::Tags::Asf) {
         metadata[MediaKind::WmaVersion] = sound.codec == "wmav1" ? 1 : 2;
         if (keepsAll)
@@ -215,9 +222,15 @@ void noteSubtitlesAndData(const Media &media, QVariantMap &metadata) {
             notePartOfFilm(metadata, FilePart::Data);
 }
 
-/// Returns false if another program has probably encoded the sound since: the mean is rarely much higher than
-/// the bit rate that was asked for.
-bool isPlausible(int bitRate, int mean) { return bitRate > 0 && mean < 2 * bitRate; }
+/// Notes the mean bit rate, and the one for saving the sound again. That is the one that was asked for,
+/// unless another program has probably encoded the sound since: the mean is rarely much higher.
+void noteBitRate(const Media::Stream &sound, int askedFor, const MediaKind &kind, QVariantMap &metadata) {
+    if (isLossless(sound.codec) || sound.bitRate <= 0)
+        return;
+    metadata[key::BitRate] = sound.bitRate / 1000;
+    if (!kind.rateKey.isEmpty())
+        metadata[kind.rateKey] = sound.bitRate < 2 * askedFor ? askedFor : sound.bitRate;
+}
 
 } // namespace
 
@@ -257,8 +270,7 @@ Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVari
     if (const auto tags = FileTags::of(_kind))
         head.extent = tags->read(path, *media, head.quality.rate(), metadata);
     scaleExtent(head);
-    if (const int told = head.extent.bitRate; isPlausible(told, sounds.back().bitRate))
-        metadata[_kind.rateKey] = told;
+    noteBitRate(sounds.back(), head.extent.bitRate, _kind, metadata);
     addProbedTags(*media, metadata);
     metadata[key::MarkerRate] = head.quality.rate();
     if (media->hasPicture())
@@ -280,7 +292,7 @@ Result<QVariantMap> QMFFMpegReader::readMetadata(const QString &path, QMProcessi
 }
 
 /// Decodes the sound as ffmpeg delivers it.
-Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head, QMProcessing &task) try {
+Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMProcessing &task) try {
     const auto tool = findCodecTool("ffmpeg");
     if (!tool)
         return tool.error();
@@ -293,11 +305,13 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     if (*mended)
         notePartsMissing();
     const QMSoundQuality &quality = head.quality;
-    QStringList arguments = {"-nostdin",        "-nostats", "-v", isWma ? "level+verbose" : "error",
-                             "-max_error_rate", "1"}; // accepts any number of errors
+    QStringList arguments = {"-nostdin",      "-nostats",        "-v",
+                             "level+verbose", "-max_error_rate", "1"}; // accepts any number of errors
     arguments += openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
-    arguments +=
-        {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media))};
+    // CAF files can't have gaps, and ffmpeg writes wrong durations for packets of FLAC into them.
+    const bool hasGaps = _kind.tags != MediaKind::Tags::Caf || head.sounds.front().codec != "flac";
+    arguments += {"-filter_complex",
+                  mixOf(head.sounds, _kind, head.media.hasPicture(), hasGaps ? mostSilence(head.media) : 0)};
     arguments += {"-ar", QString::number(std::lround(quality.rate()))};
     const int bytes = bytesOf(head.sounds, quality);
     const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";
@@ -306,8 +320,11 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
     QString words;
     Result<QMSoundData> sound = soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
                                               head.media.seconds, task, &words);
-    if (isWma ? tellsOfDamage(words) : !words.isEmpty())
+    if (tellsOfDamage(words, isWma))
         notePartsMissing();
+    Media::Stream &last = head.sounds.back();
+    if (const int bitRate = bitRateIn(words, last); bitRate > 0 && !_kind.rateKey.isEmpty())
+        last.bitRate = bitRate;
     return sound && bytes < 4 ? PackedFragment::floatsOf(*sound) : sound;
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
@@ -315,7 +332,7 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, const Head &head
 
 Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
                                                                  QMProcessing &task) {
-    const Result<Head> head = readHead(path, metadata, task);
+    Result<Head> head = readHead(path, metadata, task);
     if (!head)
         return head.error();
     const bool isFilm = head->media.hasPicture();
@@ -325,6 +342,7 @@ Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &
     const Result<QMSoundData> sound = decode(path, *head, task);
     if (!sound)
         return sound.error();
+    noteBitRate(head->sounds.back(), head->extent.bitRate, _kind, metadata);
     const int64_t frames = _kind.isMp4() ? framesOf(head->sounds, head->quality, isFilm) : -1;
     if (constexpr int64_t MostRounding = 4096;
         sound->length() < std::max(frames - MostRounding, head->extent.least))

@@ -20,7 +20,7 @@ public:
 private:
     struct Head;
     static void scaleExtent(Head &head);
-    platform::Result<QMSoundData> decode(const QString &path, const Head &head, QMProcessing &task);
+    platform::Result<QMSoundData> decode(const QString &path, Head &head, QMProcessing &task);
     platform::Result<Head> readHead(const QString &path, QVariantMap &metadata, QMProcessing &task) const;
 
     const MediaKind _kind;

@@ -1,6 +1,7 @@
 #include "plugins/mp3/QMMp3Format.h"
 
 #include "framework/formats/CodecBundle.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/services/QMProcessing.h"
@@ -32,7 +33,7 @@ QMMp3Format::QMMp3Format() :
                    .lowestRate = Mp3Rates.front(),
                    .highestRate = Mp3Rates.back(),
                    .settingsForm = "Mp3Settings",
-                   .otherTags = {QMid3Converter::UnknownTags},
+                   .otherTags = {QMid3Converter::UnknownTags, LinkOfChapter},
                    .keptExtensions = {"mpga"}}) {}
 
 std::unique_ptr<QMSoundFormatReader> QMMp3Format::reader() const { return std::make_unique<QMMp3Reader>(); }

@@ -62,13 +62,6 @@ int QMOpusFormat::bitRateNearestTo(int wanted) {
     return (wanted - lower) * 1.7 > *upper - wanted ? *upper : lower;
 }
 
-int QMOpusFormat::bitRateWithMean(double mean) {
-    if (mean < BitRates[0])
-        return 128;
-    const int *rate = std::lower_bound(std::begin(BitRates), std::end(BitRates), 0.97 * mean);
-    return rate == std::end(BitRates) ? int(mean) : *rate;
-}
-
 bool QMOpusFormat::editSettings(QVariantMap &settings) const {
     settings[key::BitRate] = bitRateNearestTo(settings[key::BitRate].toInt());
     QMFormatController dialog(descriptor().settingsForm);

@@ -24,9 +24,6 @@ public:
     /// Returns the nearest bit rate that the user can choose, in kbit/s. Values below the lowest one count as
     /// not set.
     static int bitRateNearestTo(int wanted);
-    /// Returns the setting for a sound of which only the mean bit rate is known: with a variable rate, the
-    /// mean is lower than the setting.
-    static int bitRateWithMean(double mean);
 
 protected:
     bool editSettings(QVariantMap &settings) const override;

@@ -59,14 +59,15 @@ int usualBitRate(double soundRate, int channels) {
 }
 
 /// Returns the settings with which the file was encoded, as far as they are known.
-QVariantMap encodingOf(const OggSound &sound, int channels, double averageBitRate) {
+QVariantMap encodingOf(const OggSound &sound, int channels, const OpusPages &pages) {
     const QString options = QString::fromUtf8(valueBehind("ENCODER_OPTIONS=", sound.comments));
     int bitRate = int(numberBehind(options, "--bitrate"));
     if (bitRate == 0 && valueBehind("ENCODER=", sound.comments).startsWith("opusenc"))
         bitRate = usualBitRate(QMOpusFormat::rateOf(sound), channels);
-    if (bitRate == 0)
-        bitRate = QMOpusFormat::bitRateWithMean(averageBitRate);
-    const bool isConstrained = options.contains("--cvbr") || options.contains("--hard-cbr");
+    if (const int guess = int(std::lround(pages.bitRate)); bitRate == 0)
+        bitRate = channels > 2 ? guess : QMOpusFormat::bitRateNearestTo(guess);
+    const bool isConstrained =
+        options.contains("--cvbr") || options.contains("--hard-cbr") || pages.hasOneRate;
     return {{key::Codec, "Ogg Opus"},
             {key::BitDepth, 16},
             {"QMOpusencodingtype", isConstrained ? 0 : 1},
@@ -149,7 +150,7 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
     CFile whole(CFileRec(path), CFile::ReadOnly);
     if (!pages.holes.empty() || endsInsidePage(whole))
         notePartsMissing();
-    metadata = encodingOf(*said, quality.channels(), numberBehind(streams, "w/o overhead:"));
+    metadata = encodingOf(*said, quality.channels(), pages);
     readVorbisComments(said->comments, quality.rate(), metadata, CommentName::Description);
     for (const FilePart part : said->others)
         notePart(metadata, part);

@@ -3,6 +3,8 @@
 #include "framework/base/CFile.h"
 #include "plugins/shared/OggPages.h"
 
+#include <algorithm>
+
 namespace {
 
 /// After a gap, the decoder needs 80 ms to recover, and omits that sound, too.
@@ -24,12 +26,46 @@ int64_t framesOf(const ogg_packet &packet) {
     return frames * count;
 }
 
+constexpr int Music = 0x80; ///< a flag in the first byte of a packet; the others contain speech
+
 /// Returns whether the output of a decoder soon stops depending on earlier packets. This isn't true for
 /// speech, or if the decoder generates noise in pauses that the encoder has omitted.
 bool isForgetful(const ogg_packet &packet) {
-    constexpr int Music = 0x80, Several = 0x03; ///< flag for several parts, each of which may be a pause
+    constexpr int Several = 0x03; ///< flag for several parts, each of which may be a pause
     return packet.bytes > 2 && (packet.packet[0] & (Music | Several)) == Music;
 }
+
+/// The sizes of packets, which tell what the encoder was asked for.
+class Sizes {
+public:
+    void add(const ogg_packet &packet) {
+        const double bytes = double(packet.bytes), seconds = double(framesOf(packet)) / 48000;
+        if (seconds == 0)
+            return;
+        _least = _packets++ == 0 ? bytes : std::min(_least, bytes);
+        _most = std::max(_most, bytes);
+        _bytes += bytes;
+        _squares += bytes * bytes;
+        _seconds += seconds;
+        if (packet.packet[0] & Music)
+            _highestOfMusic = std::max(_highestOfMusic, bytes / seconds);
+    }
+    bool areEqual() const { return _least == _most; }
+    /// The encoder gives a packet of music up to twice the bit rate that it was asked for, and tones and
+    /// beats get that much. The mean may be far higher or lower than the bit rate. Speech has about the right
+    /// one outside of its pauses.
+    double bitRate() const {
+        const double rate = areEqual() || _highestOfMusic == 0
+                                ? _squares / std::max(_bytes, 1.0) * _packets / std::max(_seconds, 1e-9)
+                                : _highestOfMusic / 2;
+        return rate / 125;
+    }
+
+private:
+    double _packets = 0, _bytes = 0, _squares = 0, _seconds = 0;
+    double _least = 0, _most = 0;
+    double _highestOfMusic = 0; ///< in bytes a second
+};
 
 /// One of the consecutive streams in a file.
 class Counter {
@@ -43,6 +79,7 @@ public:
     /// Returns true if the positions of all pages match the sound; only the last one may omit some of it.
     bool isEven() const { return _isEven; }
     bool isForgetful() const { return _isForgetful; }
+    const Sizes &sizes() const { return _sizes; }
 
     void add(ogg_page &page, std::vector<OpusPages::Hole> &holes) {
         ogg_stream_pagein(&_stream, &page);
@@ -60,6 +97,7 @@ public:
                 continue;
             }
             _isForgetful &= ::isForgetful(packet);
+            _sizes.add(packet);
             _position += framesOf(packet);
             _sinceGranule += framesOf(packet);
         }
@@ -85,6 +123,7 @@ private:
     int64_t _hole = -1; ///< the position of a gap whose length isn't known yet; negative if there is none
     bool _isEven = true;
     bool _isForgetful = true; ///< true for every packet so far
+    Sizes _sizes;
 };
 
 } // namespace
@@ -111,5 +150,9 @@ OpusPages OpusPages::read(const QString &path) {
         found.places.clear();
     found.skipped = counter ? counter->skipped() : 0;
     found.frames = counter ? counter->granule() - found.skipped : 0;
+    if (counter) {
+        found.bitRate = counter->sizes().bitRate();
+        found.hasOneRate = counter->sizes().areEqual();
+    }
     return found;
 }

@@ -23,8 +23,10 @@ struct OpusPages {
     /// the file has a single undamaged stream that begins at 0, and whose decoding doesn't depend on earlier
     /// packets for long.
     std::vector<Place> places;
-    int64_t skipped = 0; ///< the number of frames that the decoder skips at the beginning
-    int64_t frames = 0;  ///< the number of frames that the decoder delivers
+    int64_t skipped = 0;     ///< the number of frames that the decoder skips at the beginning
+    int64_t frames = 0;      ///< the number of frames that the decoder delivers
+    double bitRate = 0;      ///< in kbit/s: what the encoder was probably asked for
+    bool hasOneRate = false; ///< true if all packets have the same size
 
     static OpusPages read(const QString &path);
 };

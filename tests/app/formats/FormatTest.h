@@ -174,19 +174,20 @@ protected:
         outputOf("sox", {"-n", "-r", "8000", "-b", "16", original, "synth", "3", "noise"});
         outputOf("/usr/bin/python3", {"-c", R"(
 import mutagen, sys
-from mutagen.id3 import CHAP, CTOC, TIT2
+from mutagen.id3 import CHAP, CTOC, TIT2, WXXX
 file = mutagen.File(sys.argv[1])
 file.add_tags()
 for number, name in enumerate(['One', 'Two']):
     file.tags.add(CHAP(element_id=name, start_time=1000 * number + 250, end_time=1000 * number + 900,
-                       sub_frames=[TIT2(text=name)]))
+                       sub_frames=[TIT2(text=name), WXXX(url=name)]))
 file.save())",
                                       original});
         const std::string before = chapters(original);
         EXPECT_THAT(before, testing::HasSubstr("1.250000,1900,1.900000,Two"));
         const Result<Tracks> tracks = open(original);
         ASSERT_TRUE(tracks);
-        const QMMarkerList::Markers expected = {{"One", 2000}, {"Two", 10'000}};
+        const QMMarkerList::Markers expected = {{"One", 2000, 0, 0, {{"QMLink", "One"}}},
+                                                {"Two", 10'000, 0, 0, {{"QMLink", "Two"}}}};
         EXPECT_EQ(markers(), expected);
 
         metadata["QMTitle"] = "New";

@@ -502,12 +502,18 @@ TEST_F(KeptFile, TheQuestionNamesWhatAnotherKindLacks) {
         {"wav", {"-c:a", "pcm_s32le"}, "flac", "rounded to 24 bits"},
         {"wav", {"-c:a", "pcm_f64le"}, "wav", "rounded to 32-bit floats"},
         {"wav", {"-c:a", "pcm_f32le"}, "wav", ""},
+        {"caf", {"-c:a", "pcm_f64be"}, "caf", "rounded to 32-bit floats"},
+        {"mov", {"-c:a", "pcm_s32le"}, "mov", "rounded to 32-bit floats"},
         {"wav", {"-c:a", "pcm_f32le"}, "flac", "24 bits in place of 32"},
         {"wav", {"-c:a", "pcm_s32le"}, "mp3", ""},
         {"wav", {"-ar", "100"}, "mp3", "8,000 hz"},
         {"flac", {"-metadata", "mood=calm"}, "wma", "mood"},
         {"flac", {"-metadata", "track=3", "-metadata", "tracktotal=12"}, "wma", ""},
         {"wav", {"-metadata", "IARL=X 7"}, "flac", "shelf mark (iarl)"},
+        {"ogg",
+         {"-metadata", "chapter001=00:00:00.000", "-metadata", "chapter001url=http://localhost"},
+         "caf",
+         "links of chapters"},
     };
     for (const auto &[from, making, to, lost] : cases) {
         SCOPED_TRACE(std::string(from) + ' ' + making.join(' ').toStdString() + ' ' + to);

@@ -110,6 +110,12 @@ TEST_F(QMWaveFormatTest, TellsOtherProgramsTheAlbumAndTheGenre) {
 
 TEST_F(QMWaveFormatTest, KeepsChapters) { keepsChapters(); }
 
+TEST_F(QMWaveFormatTest, AddsNoEmptyTag) {
+    outputOf("sox", {"-n", "-b", "16", original, "synth", "0.1", "noise"});
+    openAndSave();
+    EXPECT_FALSE(platform::readFile(saved)->contains("ID3"));
+}
+
 TEST_F(QMWaveFormatTest, ChangesTagsWithoutTouchingTheRest) {
     const QStringList kinds[] = {
         {"pcm_s32le", "-write_bext", "1"}, // samples that floats can't hold

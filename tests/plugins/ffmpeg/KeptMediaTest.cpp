@@ -322,6 +322,14 @@ TEST_F(KeptMedia, BitRatesStayOverManyEdits) {
     }
 }
 
+TEST_F(KeptMedia, TheBitRateIsThatOfAllFragments) {
+    use("m4a");
+    make(Noise + QStringList{"-b:a", "96k", "-movflags", "dash+global_sidx", "-frag_duration", "200000"});
+    ASSERT_TRUE(open(saved));
+    EXPECT_NEAR(metadata["QMBitrate"].toInt(), 96, 10);
+    EXPECT_NEAR(metadata["QMAVFormat-m4a-Bitrate"].toInt(), 96'000, 10'000);
+}
+
 TEST_F(KeptMedia, AllPicturesStay) {
     use("m4a");
     for (const char *color : {"red", "blue"})

@@ -115,10 +115,17 @@ TEST_F(QMAVFormatTest, LosslessCodecsKeepEverySample) {
 TEST_F(QMAVFormatTest, KeepsTagsAndMarkers) {
     QImage cover(4, 3, QImage::Format_RGB32);
     cover.fill(Qt::red);
-    const QVariantMap tags = {
-        {"QMTitle", "Jürgen = größer"}, {"QMArtist", "日本 🎵"}, {"QMComment", "Two\nlines"},
-        {"QMComposer", "Anna"},         {"QMGenre", "Noise"},    {"QMYear", "1999"},
-        {"QMConductor", "Karl"},        {"QMBeats", "120"},      {"QMArtwork", cover}};
+    const QVariantMap tags = {{"QMTitle", "Jürgen = größer"},
+                              {"QMArtist", "日本 🎵"},
+                              {"QMComment", "Two\nlines"},
+                              {"QMComposer", "Anna"},
+                              {"QMGenre", "Noise"},
+                              {"QMYear", "1999"},
+                              {"QMConductor", "Karl"},
+                              {"QMBeats", "120"},
+                              {"QMArtwork", cover},
+                              {"QMGrouping", "Demo"},
+                              {"QMPodcastURL", "http://localhost/feed"}};
     const QMMarkerList::Markers list = {{"At", 0, 2},    {"the same", 0, 3},  {"One = 1; #\\", 1, 0},
                                         {"", 22'050, 0}, {"Αρχή", 44'100, 5}, {"Last", 100'001, 0}};
     const auto expectAll = [&] {
@@ -351,6 +358,16 @@ TEST_F(QMAVFormatTest, AddsNoHoursOfSilence) {
     use("wma");
     make({"-f", "lavfi", "-i", "sine=d=3", "-ar", "8000", "-af", "asetpts=PTS+gt(T\\,1)*5*3600/TB"});
     EXPECT_LT(lengthOf(*platform::readFile(saved)), 700 * 8000);
+}
+
+/// ffmpeg 5 writes any number as the duration of a packet.
+TEST_F(QMAVFormatTest, FindsNoGapsInFlacOfACafFile) {
+    use("caf");
+    make({"-f", "lavfi", "-i", "anoisesrc=d=3:r=44100", "-c:a", "flac"});
+    QByteArray file = *platform::readFile(saved);
+    constexpr qsizetype FramesPerPacket = 40;
+    qToBigEndian(quint32(20'000), file.data() + FramesPerPacket);
+    EXPECT_EQ(lengthOf(file), 3 * 44100);
 }
 
 TEST_F(QMAVFormatTest, BelievesNoLengthOfYears) {

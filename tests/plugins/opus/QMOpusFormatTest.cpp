@@ -64,6 +64,20 @@ TEST_F(QMOpusFormatTest, KnowsTheUsualBitRate) {
     }
 }
 
+/// Other programs don't note it, and tones get far more than was asked for, pauses far less.
+TEST_F(QMOpusFormatTest, GuessesTheBitRateOfOtherPrograms) {
+    const QString tone = "sine=d=3",
+                  pauses = "anoisesrc=d=4:a=0.2:seed=1,volume='lt(mod(t,2),0.5)':eval=frame";
+    for (const auto &[sound, rate, mode] :
+         {std::tuple(tone, 64, "on"), {pauses, 96, "on"}, {tone, 96, "off"}, {tone, 16, "on"}}) {
+        SCOPED_TRACE(testing::Message() << sound.toStdString() << rate << mode);
+        outputOf("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", sound, "-c:a", "libopus", "-vbr", mode,
+                            "-b:a", QString("%1k").arg(rate), saved});
+        ASSERT_TRUE(open(saved));
+        EXPECT_EQ(metadata["QMBitrate"], rate);
+    }
+}
+
 TEST_F(QMOpusFormatTest, KeepsTags) {
     const QVariantMap tags = {{"QMTitle", "Jürgen = größer"},
                               {"QMArtist", "日本 🎵"},
