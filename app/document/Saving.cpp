@@ -269,7 +269,7 @@ void QMSoundDocument::takeOver(const QString &path, const SaveChoice &choice, co
         metadata.remove(QMSoundFormat::MoreThanStereo);
         notePartsOfNewFile(metadata, *choice.format, onDisk.contentNumber == _originalContent);
     }
-    if (choice.format->properties().keepsMovies && metadata.contains(key::Film))
+    if (choice.format->keepsFilm(metadata) && metadata.contains(key::Film))
         metadata[key::Film] = path; // this file has the film's picture now
     metadata[key::FileSize] = onDisk.file.size;
     _format = choice.format;

@@ -51,7 +51,7 @@ struct NewFile {
 
     NewFile(const SoundContents &contents, const SaveChoice &choice) :
         metadata(metadataFor(contents, choice)) {
-        if (!choice.format->properties().keepsMovies && !isOfFilm(contents))
+        if (!choice.format->keepsFilm(metadata) && !isOfFilm(contents))
             metadata.remove(key::Film);
         if (!contents.tracks.empty())
             encoding = choice.format->encodingFor(metadata, qualityOf(contents));

@@ -76,6 +76,10 @@ std::optional<Error> QMInternetStreamSource::problem() const {
                                    : Error{"QMInternetStreamSource", Waiting, tr("Waiting for sound.")};
 }
 
+std::optional<int64_t> QMInternetStreamSource::frameAt(AudioTime time) const {
+    return QMBufferedRecorderSource::frameAt(std::min(time, _end.load()));
+}
+
 QString QMInternetStreamSource::hardwareQuality() const {
     const QString format = _streamer->format();
     return format.isEmpty() ? tr("unknown") : QString("%1 (%2)").arg(format, _streamer->bitrate());
@@ -133,6 +137,7 @@ void QMInternetStreamSource::play(const std::stop_token &stop) {
             const StreamBuffer::Turn turn = _buffer->take(_block.buffers(), TurnFrames);
             if (turn.frames == 0) {
                 needed = NeededLater;
+                _end = next;
                 setHeard(false);
                 break;
             }
@@ -157,6 +162,7 @@ void QMInternetStreamSource::setHeard(bool isHeard) {
 void QMInternetStreamSource::hear(const StreamBuffer::Turn &turn, AudioTime begin) {
     pushSides(_block.buffers(),
               {.frames = turn.frames, .position = _position, .rate = turn.rate, .captured = begin});
+    _end = AudioTime::max();
     _position += turn.frames;
     if (turn.title && *turn.title != _title)
         tellTitle(*turn.title, begin); // frameAt() already knows these frames

@@ -24,6 +24,8 @@ public:
     void setDevice(const QMDeviceDescription &description) override;
     std::optional<platform::Error> problem() const override;
 
+    std::optional<int64_t> frameAt(platform::AudioTime time) const override;
+
     bool canPlayThrough() const override { return true; }
 
     QString hardwareQuality() const override; ///< such as "Mp3 (128k)"
@@ -58,6 +60,8 @@ private:
     std::unique_ptr<StreamBuffer> _buffer;
     bool _hasBegun = false; ///< whether there has been any sound; used only by the station's thread
     std::atomic<bool> _isHeard = false;
+    /// The end of the sound during an interruption, after which the next frame follows the last one.
+    std::atomic<platform::AudioTime> _end = platform::AudioTime::max();
     mutable std::mutex _mutex; ///< guards _problem
     std::optional<platform::Error> _problem;
 

@@ -84,10 +84,10 @@ Result<> QMSoundRecorder::listen() {
 
     const QPointer<QMSoundRecorder> self = this;
     const TakeWriter::Listener listener = {
-        [self](const std::shared_ptr<Take> &take) {
-            platform::inMainAsync([=] {
+        [self, source = _source](const std::shared_ptr<Take> &take) {
+            platform::inMainAsync([=, lostBefore = source->lostFrames()] {
                 if (self)
-                    self->takeBegan(take);
+                    self->takeBegan(take, lostBefore);
             });
         },
         [self](const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error) {
@@ -159,9 +159,10 @@ void QMSoundRecorder::stopRecording() {
     setState(Ending);
 }
 
-void QMSoundRecorder::takeBegan(const std::shared_ptr<Take> &take) {
+void QMSoundRecorder::takeBegan(const std::shared_ptr<Take> &take, int64_t lostBefore) {
     if (take != _next)
         return;
+    _lostBefore = lostBefore;
     if (_state == Waiting) {
         _take = take;
         setState(Recording);

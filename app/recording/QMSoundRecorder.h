@@ -108,7 +108,7 @@ private:
     void stopListening();
     void setState(State state);
     int64_t frameNow() const;
-    void takeBegan(const std::shared_ptr<Take> &take);
+    void takeBegan(const std::shared_ptr<Take> &take, int64_t lostBefore);
     void takeEnded(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
     void markTitle(const platform::Notice &notice);
     void mark(const QMRecorderSource::Title &title, int64_t otherwise);

@@ -21,7 +21,8 @@ void TakeWriter::run() {
     const platform::CrashStack stack;
     _source->start();
     const platform::AudioBlock block(_source->format(), MostFrames);
-    do {
+    for (bool isLast = false; !isLast;) {
+        isLast = !_source->moreToCome();
         try {
             int64_t frames = block.frames();
             _isFed = _source->retrieveData(block.buffers(), frames) && frames > 0;
@@ -30,7 +31,7 @@ void TakeWriter::run() {
             platform::reportException();
             end();
         }
-    } while (_source->moreToCome());
+    }
     _source->stop();
     end();
 }
@@ -40,10 +41,14 @@ void TakeWriter::obey(const Order &order) {
     _orders.push_back(order);
 }
 
-/// Returns the next order that is due within these frames. While no frames arrive, every order is due.
+/// Returns the next order that is due within these frames. While no frames arrive, the orders wait for
+/// theirs, unless one of them ends the take.
 std::optional<TakeWriter::Order> TakeWriter::nextOrder(int64_t frames) {
     const std::lock_guard lock(_mutex);
     if (_orders.empty() || (frames > 0 && _orders.front().frame >= _position + frames))
+        return {};
+    const bool ends = std::ranges::find(_orders, Order::End, &Order::what) != _orders.end();
+    if (frames == 0 && !ends && _source->moreToCome())
         return {};
     const Order order = _orders.front();
     _orders.pop_front();

@@ -4,6 +4,7 @@
 #include "app/updates/NewVersion.h"
 #include "app/updates/QMManualManager.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "platform/base/Dates.h"
 #include "platform/base/Errors.h"
 #include "platform/base/KeyedArchive.h"
 #include "platform/base/Log.h"
@@ -15,6 +16,7 @@
 #include <QDateTime>
 #include <QDesktopServices>
 #include <QFile>
+#include <QLocale>
 #include <QProcess>
 
 using platform::UserDefaults;
@@ -127,7 +129,8 @@ void QMUpdater::end(const Running &operation, const Result &result, Outcome outc
     UserDefaults &defaults = UserDefaults::standard();
     if (const auto archive = platform::writeArchive(now))
         defaults.setValue(DateKey, *archive);
-    defaults.setValue("QMLastCheckDateDisplay", now.toString("yyyy-MM-dd HH:mm"));
+    defaults.setValue("QMLastCheckDateDisplay",
+                      QLocale().toString(now, platform::dateFormat() + ' ' + platform::timeFormat()));
     if (outcome == Failed)
         setStatus(result.error.text);
     else

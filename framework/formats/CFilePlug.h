@@ -61,5 +61,8 @@ public:
     virtual platform::Result<> StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) = 0;
     /// Writes interleaved frames: always floats, with full scale at 1, whatever the quality.
     virtual platform::Result<> SaveBlock(const float *samples, int64_t frames) = 0;
+    /// Called now and then while a recording goes on. Encoders that hold back more than a second of sound
+    /// write it into the file.
+    virtual platform::Result<> flush() { return {}; }
     virtual platform::Result<> FinishSaveSound() = 0;
 };

@@ -34,7 +34,6 @@ QMSoundFormat::Properties QMCodecFormat::properties() const {
             .canMultiChannel = _descriptor.maximalChannels > 2,
             .hasSettings = !_descriptor.settingsForm.isEmpty(),
             .canEditMetadata = _descriptor.canEditMetadata,
-            .keepsMovies = _descriptor.keepsMovies,
             .maximalChannels = _descriptor.maximalChannels};
 }
 
@@ -72,7 +71,7 @@ SoundEncoding QMCodecFormat::encodingFor(const QVariantMap &metadata, const QMSo
 
 QStringList QMCodecFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
     QStringList reasons = clipsLost(tracks) + envelopesLost(tracks) + effectsLost(tracks);
-    if (!_descriptor.keepsMovies)
+    if (!keepsFilm(metadata))
         reasons = movieLost(metadata) + reasons;
     reasons = (_descriptor.keepsApart(tracks) ? volumesLost(tracks) : tracksMixed(tracks)) + reasons;
     if (!_descriptor.keepsMarkers)

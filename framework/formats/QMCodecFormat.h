@@ -12,7 +12,6 @@ struct CFormatDescriptor {
     bool canWrite = true;
     bool keepsMarkers = false;
     bool keepsArtwork = false;
-    bool keepsMovies = false;     ///< can keep the picture of a film from which the sound comes
     bool canEditMetadata = false; ///< the format implements copyWithMetadata()
     bool isLossless = false;
     double lowestRate = 0, highestRate = 0; ///< 0 if there is no limit

@@ -52,6 +52,12 @@ Result<> QMGenericWriter::writeBlock(const void *samples, int64_t bytes) {
     return fileResult(_encoder->SaveBlock(_floats.buffers().samples<float>(0), frames));
 }
 
+Result<> QMGenericWriter::flush() {
+    const Result<> flushed = _encoder->flush();
+    _file->WriteBlock(nullptr, _file->GetMarker(), 0); // writes the data that the stream still buffers
+    return fileResult(flushed);
+}
+
 Result<> QMGenericWriter::endWriteData() { return fileResult(_encoder->FinishSaveSound()); }
 
 Result<> QMGenericWriter::endWrite() {

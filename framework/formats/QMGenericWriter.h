@@ -16,6 +16,7 @@ public:
     platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                       int64_t &blockBytes) override;
     platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
+    platform::Result<> flush() override;
     platform::Result<> endWriteData() override;
     platform::Result<> endWrite() override;
 

@@ -55,10 +55,12 @@ public:
         bool canRealTime = true;     ///< the writer is fast enough for a recording
         bool hasSettings = false;
         bool canEditMetadata = false; ///< without encoding the samples again
-        bool keepsMovies = false;     ///< writes the sound of a film together with its picture
         int maximalChannels = 0;      ///< 0 if there is no limit
     };
     virtual Properties properties() const { return {}; }
+
+    /// Returns whether a file gets the picture of the film from which the sound with this metadata comes.
+    virtual bool keepsFilm(const QVariantMap & /*metadata*/) const { return false; }
 
     /// Return a new reader or writer, or null if properties() says that the format has none.
     virtual std::unique_ptr<QMSoundFormatReader> reader() const;

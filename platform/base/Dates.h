@@ -13,4 +13,9 @@ inline QDateTime roundedDate(const QDateTime &time, int minutes) {
     return time.addMSecs(1000 * left - time.time().msec());
 }
 
+// The formats in which the user reads and types dates, for QLocale::toString and date fields:
+
+QString dateFormat(); ///< with a short month and without the day of the week, as in "Mar 9, 2027"
+QString timeFormat(); ///< in minutes, as in "8:30 PM"
+
 } // namespace platform

@@ -1,5 +1,6 @@
 #include "platform/desktop/Control.h"
 
+#include "platform/base/Dates.h"
 #include "platform/base/PropertyList.h"
 
 #include <QButtonGroup>
@@ -145,14 +146,24 @@ private:
     bool _showing = false;
 };
 
-/// A date with a time. Each value that the user passes with the keys is entered.
+/// A date with a time, in the user's format. Each value that the user passes with the keys is entered.
 class Date : public Control {
 public:
     Date(QDateTimeEdit *date, const Enter &enter) : Control(date, enter), _date(date) {
+        date->setDisplayFormat(dateFormat() + ' ' + timeFormat());
+        date->findChild<QLineEdit *>()->installEventFilter(this);
         connect(date, &QDateTimeEdit::dateTimeChanged, this, [this](const QDateTime &time) {
             if (!_showing)
                 this->enter(time);
         });
+    }
+
+    /// Selects the number that was clicked. The field takes no more digits than it has, so typing would do
+    /// nothing otherwise.
+    bool eventFilter(QObject *line, QEvent *event) override {
+        if (event->type() == QEvent::MouseButtonRelease && !static_cast<QLineEdit *>(line)->hasSelectedText())
+            _date->setSelectedSection(_date->currentSection());
+        return false;
     }
 
     void show(const QVariant &value) override {

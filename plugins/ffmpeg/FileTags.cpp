@@ -8,7 +8,7 @@
 std::unique_ptr<FileTags> FileTags::of(const MediaKind &kind) {
     switch (kind.tags) {
     case MediaKind::Tags::Mp4:
-        return mp4Tags(kind.format.keepsMovies);
+        return mp4Tags(kind.holdsFilms);
     case MediaKind::Tags::Asf:
         return asfTags();
     case MediaKind::Tags::Adts:

@@ -9,6 +9,7 @@
 #include <QJsonDocument>
 #include <QJsonObject>
 #include <algorithm>
+#include <cerrno>
 #include <cmath>
 
 using platform::Result;
@@ -61,6 +62,15 @@ Media::Stream streamFrom(const QJsonObject &object) {
     return stream;
 }
 
+platform::Error errorFrom(const QJsonObject &error) {
+    if (error["code"].toInt() == -EINVAL) // valid, but not in the list of openingOnly()
+        return platform::errorWithText(
+            QCoreApplication::translate("Media", "It is of no kind that the editor knows."));
+    return platform::errorWithText(
+        QCoreApplication::translate("Media", "This file does not seem to contain valid data.") + '\n' +
+        error["string"].toString());
+}
+
 QString absolute(const QString &path) { return QFileInfo(path).absoluteFilePath(); }
 
 } // namespace
@@ -76,9 +86,7 @@ Result<Media> Media::read(const QString &path, QMProcessing &task, const QString
         return text.error();
     const QJsonObject said = QJsonDocument::fromJson(text->toUtf8()).object();
     if (!said.contains("format"))
-        return platform::errorWithText(
-            QCoreApplication::translate("Media", "This file does not seem to contain valid data.") + '\n' +
-            said["error"].toObject()["string"].toString());
+        return errorFrom(said["error"].toObject());
     Media media;
     for (const QJsonValue &stream : said["streams"].toArray())
         media.streams.push_back(streamFrom(stream.toObject()));

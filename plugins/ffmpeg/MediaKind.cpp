@@ -157,6 +157,10 @@ uint32_t MediaKind::codecFor(const QVariantMap &settings) const {
     return wanted == codecs.end() ? codecs.front() : *wanted;
 }
 
+bool MediaKind::keepsFilm(const QVariantMap &metadata) const {
+    return holdsFilms && !metadata[NotForFilm].toStringList().contains(muxer.front());
+}
+
 double MediaKind::rateFor(const QVariantMap &settings, double rate) const {
     if (codecs.empty())
         return settings[LosslessWma].toBool() ? rate : std::min(rate, 48000.0);
@@ -192,7 +196,7 @@ std::vector<MediaKind> MediaKind::all() {
         {"m4a", {"mp4", "m4p"}}, {"mov", {"qt"}}, {"3gp", {"3gpp"}}, {"3g2", {"3gp2", "3gpp2"}}};
     for (MediaKind &kind : kinds) {
         const QString extension = kind.format.extensions.front();
-        kind.format.keepsMovies = QStringList{"mp4", "m4v", "mov"}.contains(extension);
+        kind.holdsFilms = QStringList{"mp4", "m4v", "mov"}.contains(extension);
         kind.format.keptExtensions = keptExtensions[extension];
     }
     return kinds;

@@ -21,6 +21,7 @@ struct MediaKind {
     std::vector<uint32_t> codecs = {}; ///< those that the user can choose; the first one is the default
     QString codecKey = {},
             rateKey = {}; ///< the keys of the metadata for the codec, and for the bit rate in bits a second
+    bool holdsFilms = false; ///< the sound of a film is written together with its picture
     /// Returns whether a file with this beginning is of this kind.
     bool (*recognises)(QByteArrayView beginning) = nullptr;
 
@@ -33,9 +34,14 @@ struct MediaKind {
     /// A key of the metadata: the duration of the sound that belonged to a film's picture.
     static constexpr char SecondsInFilm[] = "QMSecondsInFilm";
 
+    /// A key of the metadata: the muxers that can't write the picture of the film.
+    static constexpr char NotForFilm[] = "QMNotForFilm";
+
     bool isMp4() const { return tags == Tags::Mp4; }
     /// Returns the codec for writing, whatever the codec of the original file was.
     uint32_t codecFor(const QVariantMap &settings) const;
+    /// Returns whether a file of this kind gets the picture of the film from which the sound comes.
+    bool keepsFilm(const QVariantMap &metadata) const;
     /// Returns the sample rate for writing, because codecs don't support every rate.
     double rateFor(const QVariantMap &settings, double rate) const;
 

@@ -60,7 +60,7 @@ QStringList QMAVFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMa
     if (tracks.empty()) // the whole file is kept
         return {};
     QStringList reasons = QMCodecFormat::unfaithfulReasons(tracks, metadata);
-    if (_kind.format.keepsMovies && isOutOfStep(tracks, metadata))
+    if (keepsFilm(metadata) && isOutOfStep(tracks, metadata))
         reasons += tr("The sound has another length than before, and may no longer fit the picture.");
     if (metadata[MoreThanStereo].toBool())
         reasons += tr("All sounds and channels of the original will become one sound in stereo.");

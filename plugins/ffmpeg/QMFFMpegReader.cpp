@@ -222,6 +222,16 @@ void noteSubtitlesAndData(const Media &media, QVariantMap &metadata) {
             notePartOfFilm(metadata, FilePart::Data);
 }
 
+/// Lets ffmpeg begin films of other kinds with this picture, to learn which of them refuse it.
+QStringList notForFilm(const QString &path, const MediaKind &kind, QMProcessing &task) {
+    QStringList muxers = {"mp4", "mov"};
+    muxers.removeIf([&](const QString &muxer) {
+        const QStringList begin = {"-map", "0:V", "-c", "copy", "-t", "0", "-f", muxer, "/dev/null"};
+        return muxer == kind.muxer.value(0) || runFFMpeg(openingOnly(path) + begin, task);
+    });
+    return muxers;
+}
+
 /// Notes the mean bit rate, and the one for saving the sound again. That is the one that was asked for,
 /// unless another program has probably encoded the sound since: the mean is rarely much higher.
 void noteBitRate(const Media::Stream &sound, int askedFor, const MediaKind &kind, QVariantMap &metadata) {
@@ -348,7 +358,9 @@ Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &
         sound->length() < std::max(frames - MostRounding, head->extent.least))
         notePartsMissing();
     const QMSoundData whole = withoutPadding(withoutPadding(*sound, {0, frames}), head->extent);
-    if (isFilm)
+    if (isFilm) {
         metadata[MediaKind::SecondsInFilm] = double(whole.length()) / head->quality.rate();
+        metadata[MediaKind::NotForFilm] = notForFilm(path, _kind, task);
+    }
     return Tracks{QMTrack::trackForSound(QMSound::soundWithData(whole))};
 }

@@ -2,6 +2,7 @@
 
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMTaskController.h"
@@ -128,7 +129,7 @@ Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) {
 /// Returns the arguments for the film and the chapters, if there are any, and for the streams to take from
 /// them.
 Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
-    const QString film = _kind.format.keepsMovies ? _metadata[key::Film].toString() : QString();
+    const QString film = _kind.keepsFilm(_metadata) ? _metadata[key::Film].toString() : QString();
     QStringList inputs, parts = {"-map_metadata:g", "-1"};
     if (!film.isEmpty()) {
         const Result<QStringList> ofFilm = partsOf(film);
@@ -158,8 +159,8 @@ QStringList QMFFMpegWriter::tagArguments() const {
 QStringList QMFFMpegWriter::outputArguments() {
     if (_kind.tags != MediaKind::Tags::Caf || _kind.codecFor(_metadata) != codec::Aac)
         return muxerArguments(_kind, _rate) + QStringList(_path);
-    _aac = std::make_unique<CTempFile>();
-    return {"-f", "adts", _aac->GetFileRec().GetFullName()};
+    _isAdts = true;
+    return {"-f", "adts", _path};
 }
 
 Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) try {
@@ -182,6 +183,8 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     arguments += {"-f", samples[encoding.bits / 8 - 1], "-ar", QString::number(std::lround(quality.rate()))};
     arguments += {"-ac", QString::number(quality.channels()), "-i", "pipe:0"};
     arguments += *inputs + encoding.arguments + _otherSounds + tagArguments();
+    if (frames == 0) // a recording, whose file grows with it
+        arguments += {"-flush_packets", "1"};
     arguments += QStringList{"-ar", QString::number(std::lround(_rate))} + outputArguments();
     if (Result<> started = startTool(*tool, arguments, quality, encoding.bits); !started)
         return started;
@@ -218,8 +221,10 @@ Result<> QMFFMpegWriter::endWrite() {
                   .frames = std::llround(double(framesWritten() - _silence) * _rate / _quality.rate())};
     if (!_kind.codecs.empty() && _kind.codecFor(_metadata) == codec::Aac)
         extent.bitRate = _metadata[_kind.rateKey].toInt();
-    if (_aac)
-        if (Result<> wrapped = cafFromAdts(_aac->GetFileRec().GetFullName(), _path, extent); !wrapped)
+    if (_isAdts)
+        if (Result<> wrapped =
+                replaceSoundFile(_path, [&](const QString &caf) { return cafFromAdts(_path, caf, extent); });
+            !wrapped)
             return wrapped;
     if (!_metadata.contains(key::MarkerRate))
         _metadata[key::MarkerRate] = _quality.rate();

@@ -44,7 +44,7 @@ private:
     bool _holdsFloats = false;
     int64_t _silence = 0; ///< the number of silent frames that were added around the sound
     std::unique_ptr<CTempFile> _chapters;
-    std::unique_ptr<CTempFile> _aac; ///< the file that ffmpeg writes if it doesn't support the wanted kind
+    bool _isAdts = false; ///< ffmpeg can't write the wanted kind, which is made of the file in the end
 };
 
 /// Returns ffmpeg's arguments for writing a file of that kind, with sound at that rate.

@@ -17,6 +17,7 @@ public:
     void setSpeakers(uint32_t mask) override { _speakers = mask; }
     platform::Result<> StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) override;
     platform::Result<> SaveBlock(const float *samples, int64_t frames) override;
+    platform::Result<> flush() override { return result(!_runs || _runs->flush()); }
     platform::Result<> FinishSaveSound() override;
 
 private:

@@ -70,6 +70,14 @@ bool FlacRuns::finish() {
     return isWritten;
 }
 
+bool FlacRuns::flush() {
+    std::vector<FLAC__int32> &samples = _runs[_next].samples;
+    const auto rest = samples.end() - ptrdiff_t(samples.size() % (_blockFrames * _channels));
+    const std::vector<FLAC__int32> next(rest, samples.end());
+    samples.erase(rest, samples.end());
+    return finish() && add(next);
+}
+
 /// Starts encoding the run that was filled, and empties the next one.
 bool FlacRuns::startNext() {
     Run &run = _runs[_next];

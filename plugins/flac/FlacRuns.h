@@ -19,9 +19,11 @@ public:
     FlacRuns(CFile &file, const std::function<void(FLAC__StreamEncoder *)> &configure);
     ~FlacRuns();
 
-    /// Both take interleaved frames, and return false if an encoder has failed.
+    /// These return false if an encoder has failed. Samples are interleaved.
     bool add(std::span<const FLAC__int32> samples);
     bool finish();
+    /// Writes all frames that are complete. More can be added then.
+    bool flush();
 
     /// Returns the first block of the file. Call this after finish().
     QByteArray streamInfo() const;

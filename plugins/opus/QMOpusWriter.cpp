@@ -1,9 +1,8 @@
 #include "plugins/opus/QMOpusWriter.h"
 
 #include "framework/formats/MetadataKeys.h"
-#include "framework/model/QMDataFragment.h"
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSoundQuality.h"
-#include "platform/base/Errors.h"
 #include "platform/system/UserDefaults.h"
 #include "plugins/opus/QMOpusFormat.h"
 #include "plugins/shared/ChannelOrder.h"
@@ -21,14 +20,11 @@ bool QMOpusWriter::setSpeakers(uint32_t mask, int channels) {
     return true;
 }
 
-Result<> QMOpusWriter::startWriteFile(const QString &path, const QVariantMap &metadata) try {
+Result<> QMOpusWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
     _path = QFileInfo(path).absoluteFilePath();
     _metadata = platform::UserDefaults::standard().value("QMOpusSettings").toMap();
     _metadata.insert(metadata);
-    _encoded = std::make_unique<CTempFile>();
     return {};
-} catch (const QMStorageError &error) {
-    return platform::errorWithText(error.what());
 }
 
 /// The user's choice applies to mono and stereo. Surround files keep their bit rate.
@@ -47,8 +43,7 @@ Result<> QMOpusWriter::startWriteData(int64_t, const QMSoundQuality &quality, in
                      {"--raw", constrained ? "--cvbr" : "--vbr", "--raw-bits",
                       QString::number(bitsFor(quality)), "--raw-rate", QString::number(int(quality.rate())),
                       "--raw-chan", QString::number(quality.channels()), "--bitrate",
-                      QString::number(bitRateFor(quality.channels())), "-",
-                      _encoded->GetFileRec().GetFullName()},
+                      QString::number(bitRateFor(quality.channels())), "-", _path},
                      quality);
 }
 
@@ -58,6 +53,7 @@ Result<> QMOpusWriter::endWrite() {
         comments.insert(comments.begin(), encoded.comments.begin(), encoded.comments.end());
         return comments;
     };
-    return copyWithComments(_encoded->GetFileRec().GetFullName(), _path, QMOpusFormat::FileType, add,
-                            [](double) { return false; });
+    return replaceSoundFile(_path, [&](const QString &copy) {
+        return copyWithComments(_path, copy, QMOpusFormat::FileType, add, [](double) { return false; });
+    });
 }

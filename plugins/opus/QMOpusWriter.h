@@ -2,7 +2,6 @@
 
 #include "framework/formats/CodecTools.h"
 #include "framework/formats/QMCodecFormat.h"
-#include "framework/model/CTempFile.h"
 
 /// Writes Ogg Opus files by opusenc, and then adds their comments.
 class QMOpusWriter : public QMToolWriter {
@@ -22,5 +21,4 @@ private:
     QString _path;
     QVariantMap _metadata;
     double _rate = 0;
-    std::unique_ptr<CTempFile> _encoded;
 };

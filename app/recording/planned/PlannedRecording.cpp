@@ -127,7 +127,7 @@ void PlannedRecording::update() {
     _task->setVolumeLevel((source.level(0) + source.level(1)) / 2);
     if (_task->progressTask(std::clamp(1 - left / _seconds, 0.0, 1.0)) || left <= 0)
         return stop();
-    if (_recorder.take()->length() == 0)
+    if (!source.frameAt(platform::Devices::shared().now())) // later gaps become silence by themselves
         _secondsMissed = _seconds - left;
     if (_seconds - left > SecondsUntilProblem)
         tellProblem();

@@ -55,7 +55,7 @@ private:
     std::shared_ptr<QMScheduleController> _task;
     PlannedMoment _end;
     double _seconds = 0;          ///< the seconds that remain when the recording begins
-    double _secondsMissed = 0;    ///< the time from then on until the input was available
+    double _secondsMissed = 0;    ///< the time from then on until the input was first heard
     bool _hasToldProblem = false; ///< whether the user knows of a problem with the input
     bool _isQuitting = false;
 };

@@ -5,30 +5,22 @@
 #include "framework/formats/QMSoundFormat.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/inputs/QMDeviceDescription.h"
+#include "platform/base/Dates.h"
 
 #include <QApplication>
 #include <QDir>
 #include <QFileInfo>
 #include <QPainter>
-#include <QRegularExpression>
 
 QString QMSchedulerCell::title(const QVariantMap &schedule) {
     const QFileInfo name(schedule["fileName"].toString());
     return QMSoundFormatManager::sharedInstance().withoutExtension(name.fileName());
 }
 
-/// Returns a date in the user's format, with a short month and without the day of the week.
-static QString dateText(const QDate &date) {
-    static const QRegularExpression dayOfWeek("[,،、]? *dddd[,،、]? *");
-    const QLocale locale;
-    return locale.toString(date,
-                           locale.dateFormat(QLocale::LongFormat).remove(dayOfWeek).replace("MMMM", "MMM"));
-}
-
 QString QMSchedulerCell::comment(const QVariantMap &schedule) {
     const QLocale locale;
     const QDateTime date = schedule["date"].toDateTime().toLocalTime();
-    const QString time = locale.toString(date.time(), locale.timeFormat(QLocale::ShortFormat).remove(":ss"));
+    const QString time = locale.toString(date.time(), platform::timeFormat());
     switch (schedule["repeat"].toInt()) {
     case QMRecordingScheduler::Daily:
         return tr("Record daily at %1").arg(time);
@@ -37,7 +29,7 @@ QString QMSchedulerCell::comment(const QVariantMap &schedule) {
     case QMRecordingScheduler::Monthly:
         return tr("Record every month at %1").arg(time);
     default:
-        return tr("Record at %1 on %2").arg(time, dateText(date.date()));
+        return tr("Record at %1 on %2").arg(time, locale.toString(date.date(), platform::dateFormat()));
     }
 }
 

@@ -250,6 +250,18 @@ TEST_F(InternetStream, GoesOnWhenItsConnectionBreaks) {
     EXPECT_NEAR(titles.all[0].second, 5, 0.1);
 }
 
+TEST_F(InternetStream, ItsFramesStandStillWhileNoSoundComes) {
+    const WebServer server({{"/", {.content = sound("mp3"), .silent = true}}});
+    const auto source = sourceFor(server.url("/"));
+    const Puller puller(source);
+    EXPECT_TRUE(comesTrue([&] {
+        devices.run(0.1);
+        return puller.length() > 4 * 44100 && source->problem();
+    }));
+    devices.run(30);
+    EXPECT_NEAR(double(source->frameAt(devices.now()).value_or(0)), 5 * 44100, 100);
+}
+
 TEST_F(InternetStream, IsSharedAndStopsAtOnce) {
     const QByteArray mp3 = sound("mp3");
     const WebServer server({{"/", {.content = mp3, .endless = true}}, {"/silent", {.silent = true}}});

@@ -124,8 +124,11 @@ TEST_F(Dumper, WritesEachKindOfFileThatKeepsUp) {
             continue;
         recorder.startRecording();
         hasEnded = false;
-        write(format, "Take." + format->defaultExtension());
-        run(2);
+        const QString name = "Take." + format->defaultExtension();
+        write(format, name);
+        run(5); // opusenc begins to write after two seconds
+        EXPECT_TRUE(comesTrue([&] { return QFileInfo(folder.filePath(name)).size() > 0; }))
+            << format->formatName().toStdString();
         stop();
         EXPECT_TRUE(comesTrue([&] { return hasEnded; }));
         EXPECT_TRUE(dumper->isWhole()) << format->formatName().toStdString();

@@ -142,6 +142,22 @@ TEST_F(Recorder, GoesOnWithADeviceThatWasGone) {
     EXPECT_EQ(take->length(), length);
 }
 
+TEST_F(Recorder, ATakeBeginsInTheMiddleOfAGap) {
+    const platform::AudioDevice microphone = devices.list().front();
+    ASSERT_TRUE(recorder.startRunning());
+    run(1);
+    devices.unplug(microphone.id);
+    run(3);
+    EXPECT_TRUE(comesTrue([&] { return recorder.isStuck(); }));
+    recorder.startRecording();
+    std::this_thread::sleep_for(std::chrono::milliseconds(400)); // the recorder looks for frames meanwhile
+    run(1);
+    devices.plugIn(microphone);
+    run(1);
+    EXPECT_TRUE(comesTrue([&] { return recorder.lostSeconds() <= 1; }));
+    EXPECT_NEAR(double(stop()->length()), 2 * 48000, 2 * Turn);
+}
+
 TEST_F(Recorder, DoesNotLookAsIfItRecordedWithoutAnInput) {
     const platform::AudioDevice microphone = devices.list().front();
     devices.unplug(microphone.id);

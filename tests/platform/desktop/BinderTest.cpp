@@ -153,20 +153,25 @@ TEST_F(BinderTest, TakesAPresetAsAWhole) {
 TEST(Binder, KnowsDatesThatOneValueEnables) {
     QWidget form;
     auto *date = new QDateTimeEdit(&form);
-    date->setDisplayFormat("yyyy-MM-dd HH:mm");
     date->setProperty("settingsKey", "date");
     date->setProperty("enabledKey", "type=1");
     const QDateTime noon(QDate(2026, 6, 24), QTime(12, 0, 30));
     DictionarySettings settings;
     settings.setValues({{"type", 1}, {"date", noon.toUTC()}});
     const Binder binder(&form, &settings);
-    EXPECT_EQ(date->text(), "2026-06-24 12:00");
+    EXPECT_EQ(date->text(), "24 Jun 2026 12:00");
     EXPECT_EQ(settings.value("date").toDateTime(), noon) << "what isn't shown stays";
     EXPECT_TRUE(date->isEnabled());
 
     date->setSelectedSection(QDateTimeEdit::HourSection);
     QTest::keyClick(date, Qt::Key_Up);
     EXPECT_EQ(settings.value("date").toDateTime(), noon.addSecs(3600));
+
+    auto *line = date->findChild<QLineEdit *>();
+    activate(form);
+    QTest::mouseClick(line, Qt::LeftButton, {}, {line->fontMetrics().horizontalAdvance(date->text()), 5});
+    QTest::keyClicks(line, "36");
+    EXPECT_EQ(settings.value("date").toDateTime().time().minute(), 36);
     settings.setValue("type", 2);
     EXPECT_FALSE(date->isEnabled());
 }

@@ -198,6 +198,19 @@ TEST_F(QMAVFormatTest, PutsSoundUnderTheOldPicture) {
     }
 }
 
+TEST_F(QMAVFormatTest, TellsWhereThePictureOfAFilmHasNoPlace) {
+    use("mov");
+    make(Picture + QStringList{"-f", "lavfi", "-i", "sine=d=2", "-c:v", "prores"});
+    const Result<Tracks> tracks = open(saved);
+    ASSERT_TRUE(tracks);
+    EXPECT_EQ(format->unfaithfulReasons(*tracks, metadata), QStringList());
+    use("mp4");
+    EXPECT_EQ(format->unfaithfulReasons(*tracks, metadata),
+              QStringList("The picture of the film will be missing."));
+    ASSERT_TRUE(save(*tracks));
+    EXPECT_EQ(probed("stream=codec_type"), "audio");
+}
+
 TEST_F(QMAVFormatTest, LeavesTheOldFileWhenASaveIsCancelled) {
     const auto tenMinutes = trackOf(QMSoundData::silence({48000, 4, 2}, 600 * 48000));
     for (const char *kind : {"mp4", "caf", "aac", "wma"}) {
@@ -338,6 +351,8 @@ TEST_F(QMAVFormatTest, OpensOnlyTheFileItself) {
     QByteArray copyProtected = sound;
     copyProtected.replace(copyProtected.lastIndexOf("mp4a"), 4, "drms");
     EXPECT_EQ(lengthOf(copyProtected), -1);
+    make({"-f", "lavfi", "-i", "sine=d=1", "-f", "matroska"});
+    EXPECT_EQ(open(saved).error().text, "It is of no kind that the editor knows.");
 }
 
 /// These atoms are nested deeper than any stack reaches. ffmpeg skips tracks outside of their usual place.
