@@ -55,7 +55,8 @@ private:
         _samples.clear();
         _read = 0;
         while (_samples.empty() && !_failed && !isAtEnd())
-            _failed = !FLAC__stream_decoder_process_single(_decoder);
+            if (!FLAC__stream_decoder_process_single(_decoder)) // also calls fail, which sets the same flag
+                _failed = true;
         return !_samples.empty() && !_failed;
     }
 

@@ -3,13 +3,17 @@
 #include "platform/base/Errors.h"
 #include "plugins/shared/MpegFrames.h"
 
+#include <algorithm>
 #include <mpg123.h>
+#include <utility>
 
 using platform::Result;
 using Manager = QMStreamDecoderManager;
 
-/// More than twice the longest frame, so that these bytes contain a whole frame and the next header.
+/// More than three times the longest frame, so that these bytes contain several frames if they contain any.
 static constexpr qsizetype Needed = 8192;
+/// Other data may look like a frame, but not like that many that follow one another.
+static constexpr int Sure = 3;
 /// If no frame comes within that many bytes behind a tag, the stream contains none.
 static constexpr qsizetype MostWithoutFrame = 64 * 1024;
 
@@ -21,7 +25,7 @@ Manager::Answer QMMp3StreamDecoder::canDecodeStream(const Manager::Beginning &be
         return Manager::Yes;
     const QByteArrayView bytes = beginning.bytes;
     for (qsizetype start = 0; start < std::min(bytes.size(), Needed); start++)
-        if (MpegFrame::beginsMp3(bytes.sliced(start), 3))
+        if (MpegFrame::beginsMp3(bytes.sliced(start), Sure))
             return Manager::Yes;
     return bytes.size() >= 2 * Needed || beginning.hasExtension("mp3") ? Manager::Perhaps
                                                                        : Manager::NeedsMore;
@@ -43,14 +47,6 @@ QMMp3StreamDecoder::QMMp3StreamDecoder() : _decoder(mpg123_new(nullptr, nullptr)
     mpg123_open_feed(decoder);
 }
 
-/// Returns false if so much has arrived without a frame that none can follow.
-bool QMMp3StreamDecoder::mayBegin(const QByteArray &bytes) {
-    if (_untilFrame == 0)
-        _untilFrame = bytesOfLeadingTag(bytes) + MostWithoutFrame + bytes.size();
-    _untilFrame -= bytes.size();
-    return _untilFrame > 0;
-}
-
 /// Headers of whole files report some constant rates as variable, and stations have no headers, so this
 /// compares the frames.
 void QMMp3StreamDecoder::noteBitrate() {
@@ -59,10 +55,33 @@ void QMMp3StreamDecoder::noteBitrate() {
         _bitrate = _bitrate.value_or(info.bitrate) == info.bitrate ? info.bitrate : 0;
 }
 
+/// Stations are heard from the first place on where frames follow one another.
 Result<> QMMp3StreamDecoder::feedData(const QByteArray &bytes, Listener &listener) {
+    constexpr qsizetype TagHeaderBytes = 10;
+    if (_hasBegun)
+        return decode(bytes, listener);
+    _beginning += bytes;
+    if (!_tag && _beginning.size() < TagHeaderBytes)
+        return {};
+    const int64_t tag = _tag.value_or(bytesOfLeadingTag(_beginning));
+    const auto inTag = std::min<int64_t>(tag, _beginning.size());
+    _tag = tag - inTag;
+    _beginning.remove(0, inTag);
+    for (qsizetype start = 0; start < _beginning.size(); start++) {
+        const QByteArrayView rest = QByteArrayView(_beginning).sliced(start);
+        if (MpegFrame::beginsMp3(rest, Sure) || MpegFrame::beginsFree(rest, Sure)) {
+            _hasBegun = true;
+            return decode(std::exchange(_beginning, {}).sliced(start), listener);
+        }
+    }
+    const qsizetype passed = std::max<qsizetype>(_beginning.size() - Needed, 0);
+    _beginning.remove(0, passed);
+    _withoutFrames += passed;
+    return _withoutFrames < MostWithoutFrame ? Result<>() : platform::errorWithText("No MPEG frame");
+}
+
+Result<> QMMp3StreamDecoder::decode(const QByteArray &bytes, Listener &listener) {
     mpg123_handle *decoder = _decoder.get();
-    if (_rate == 0 && !mayBegin(bytes))
-        return platform::errorWithText("No MPEG frame");
     mpg123_feed(decoder, reinterpret_cast<const unsigned char *>(bytes.constData()), size_t(bytes.size()));
     while (true) {
         unsigned char *samples = nullptr;

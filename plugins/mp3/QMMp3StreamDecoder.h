@@ -18,11 +18,14 @@ private:
     struct Delete {
         void operator()(mpg123_handle_struct *decoder) const;
     };
-    bool mayBegin(const QByteArray &bytes);
+    platform::Result<> decode(const QByteArray &bytes, Listener &listener);
     void noteBitrate();
 
     const std::unique_ptr<mpg123_handle_struct, Delete> _decoder;
-    int64_t _untilFrame = 0; ///< bytes that may still come before the first frame; 0 before the first data
-    double _rate = 0;        ///< 0 before the first frame
+    bool _hasBegun = false;      ///< the first frames have been found
+    QByteArray _beginning;       ///< bytes in which they are still looked for
+    std::optional<int64_t> _tag; ///< the bytes of the leading tag that are still to come
+    int64_t _withoutFrames = 0;  ///< the number of bytes behind it that contain no frames
+    double _rate = 0;            ///< 0 before the first frame
     std::optional<int> _bitrate; ///< of all frames so far; 0 if they differ
 };

@@ -55,21 +55,73 @@ private:
     const bool _open;
 };
 
-/// Counts the streams, because the library treats those with the same number as one, and would omit all but
-/// the last. Returns 0 if the end of the file is missing.
-int streamsIn(const QString &path) {
+/// Counts the frames of a stream by its packets.
+class PacketCounter {
+public:
+    explicit PacketCounter(int serial) : _stream(serial) {
+        vorbis_info_init(&_info);
+        vorbis_comment_init(&_comments);
+    }
+    ~PacketCounter() {
+        vorbis_comment_clear(&_comments);
+        vorbis_info_clear(&_info);
+    }
+    Q_DISABLE_COPY_MOVE(PacketCounter)
+
+    /// Returns false if the page's position isn't the number of frames up to its end. Only the last page may
+    /// omit some of them.
+    bool add(ogg_page &page) {
+        ogg_stream_pagein(&_stream, &page);
+        ogg_packet packet;
+        while (const int result = ogg_stream_packetout(&_stream, &packet))
+            if (result < 0 || !add(packet))
+                return false;
+        const int64_t position = ogg_page_granulepos(&page);
+        return position < 0 || position == _frames || (position < _frames && ogg_page_eos(&page));
+    }
+
+private:
+    bool add(ogg_packet &packet) {
+        if (_headers < 3) {
+            _headers++;
+            return vorbis_synthesis_headerin(&_info, &_comments, &packet) == 0;
+        }
+        const long block = vorbis_packet_blocksize(&_info, &packet);
+        _frames += _block > 0 ? (_block + block) / 4 : 0; // the halves of two blocks overlap
+        _block = block;
+        return block > 0;
+    }
+
+    OggStream _stream;
+    vorbis_info _info;
+    vorbis_comment _comments;
+    int _headers = 0; ///< number of headers read
+    long _block = 0;  ///< the size of the last packet's block
+    int64_t _frames = 0;
+};
+
+/// Returns whether the library finds each frame by its position: the file has a single undamaged stream,
+/// whose pages count its frames. Those of streams that were cut out of others, or come from a film, often
+/// don't.
+bool isEven(const QString &path) {
     CFile file(CFileRec(path), CFile::ReadOnly);
     OggPages pages(file);
-    int streams = 0;
-    for (ogg_page page; pages.next(page);)
-        streams += ogg_page_bos(&page) ? 1 : 0;
-    return endsInsidePage(file) ? 0 : streams;
+    std::optional<PacketCounter> counter;
+    for (ogg_page page; pages.next(page);) {
+        if (ogg_page_bos(&page) && counter)
+            return false;
+        if (ogg_page_bos(&page))
+            counter.emplace(ogg_page_serialno(&page));
+        if (!counter || !counter->add(page))
+            return false;
+    }
+    return counter && !endsInsidePage(file);
 }
 
 } // namespace
 
 std::optional<SoundPieces> vorbisPieces(const QString &path, const QMSoundQuality &quality) {
-    const bool isPlain = quality.channels() <= 2 && streamsIn(path) == 1;
+    const bool isPlain = quality.channels() <= 2 && isEven(path);
     const int64_t frames = isPlain ? VorbisPieceDecoder(path, quality).length() : 0;
     if (frames == 0)
         return {};

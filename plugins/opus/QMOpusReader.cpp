@@ -3,6 +3,7 @@
 #include "framework/formats/CodecTools.h"
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/TrackFiller.h"
+#include "framework/model/CTempFile.h"
 #include "framework/model/QMDataFragment.h"
 #include "platform/base/Errors.h"
 #include "plugins/opus/OpusPieces.h"
@@ -132,7 +133,7 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
     for (const auto *tool : {&informer, &decoder})
         if (!*tool)
             return tool->error();
-    const QString file = QFileInfo(path).absoluteFilePath();
+    QString file = QFileInfo(path).absoluteFilePath();
     const auto text = textFromTool(*informer, {file}, task);
     if (!text)
         return text.error();
@@ -146,7 +147,7 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
     QStringList arguments = {"--float", "--rate", QString::number(int(quality.rate()))};
     if (quality.channels() == 2)
         arguments += "--force-stereo";
-    const OpusPages pages = OpusPages::read(path);
+    OpusPages pages = OpusPages::read(path);
     CFile whole(CFileRec(path), CFile::ReadOnly);
     if (!pages.holes.empty() || endsInsidePage(whole))
         notePartsMissing();
@@ -155,6 +156,13 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
     for (const FilePart part : said->others)
         notePart(metadata, part);
 
+    const auto mended = pages.mendedCopy(path);
+    if (!mended)
+        return mended.error();
+    if (*mended) {
+        file = (*mended)->GetFileRec().GetFullName();
+        pages = OpusPages::read(file);
+    }
     const std::optional<SoundPieces> pieces = opusPieces(file, pages, *decoder, arguments, quality);
     if (const std::optional<QMSoundData> sound = pieces ? pieces->decode(task) : std::nullopt)
         return Tracks{trackForChannels(*sound, tracksInFile(0, quality.channels()).front())};

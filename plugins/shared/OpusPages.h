@@ -1,8 +1,13 @@
 #pragma once
 
+#include "platform/base/Result.h"
+
 #include <QString>
 #include <cstdint>
+#include <memory>
 #include <vector>
+
+class CTempFile;
 
 /// The information that the pages of an Ogg Opus file contain about its sound, in frames at 48 kHz, which
 /// Opus always uses.
@@ -25,8 +30,12 @@ struct OpusPages {
     std::vector<Place> places;
     int64_t skipped = 0;     ///< the number of frames that the decoder skips at the beginning
     int64_t frames = 0;      ///< the number of frames that the decoder delivers
+    int64_t before = 0;      ///< the number of frames before the position 0, as in some files that were cut
     double bitRate = 0;      ///< in kbit/s: what the encoder was probably asked for
     bool hasOneRate = false; ///< true if all packets have the same size
 
     static OpusPages read(const QString &path);
+    /// Returns a copy of the file whose positions begin at 0, since the decoder refuses others, or null if
+    /// they do anyway. Throws a QMStorageError if there is no space.
+    platform::Result<std::unique_ptr<CTempFile>> mendedCopy(const QString &path) const;
 };

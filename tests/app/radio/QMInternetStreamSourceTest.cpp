@@ -216,15 +216,20 @@ TEST_F(InternetStream, TakesANewTitleAndRateFromOggStations) {
 }
 
 TEST_F(InternetStream, SaysWhyNothingIsHeard) {
+    // Two headers are as far from each other as those of two MP3 frames.
+    const QByteArray header = "\xFF\xFB\x90\x64",
+                     likeFrames = QByteArray(50, 'x') + header + QByteArray(413, 'x') + header;
     const WebServer server(
         {{"/page", {.content = "<html>Welcome", .headers = {"Content-Type: text/html"}}},
          {"/aac", {.content = "x", .headers = {"Content-Type: audio/aacp"}, .endless = true}},
-         {"/anything", {.content = "What is this? ", .endless = true}}});
+         {"/anything", {.content = "What is this? ", .endless = true}},
+         {"/noise", {.content = likeFrames, .endless = true}}});
     const struct {
         const char *path, *problem;
     } cases[] = {{"/page", "(text/html)"},
                  {"/aac", "AAC"},
                  {"/anything", "unknown"},
+                 {"/noise", "unknown"},
                  {"/nowhere", "refuses with error 404"}};
     for (const auto &[path, problem] : cases) {
         const auto source = sourceFor(server.url(path));

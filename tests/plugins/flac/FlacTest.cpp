@@ -305,23 +305,24 @@ TEST_F(FlacTest, BearsForeignTagsAndOggAroundIt) {
     EXPECT_TRUE(decoded() == samples);
 }
 
-TEST_F(FlacTest, ADamagedByteInAnOggFileMovesNothing) {
-    outputOf("sox", {"-V1", "-n", "-R", "-r", "44100", "-b", "16", "-c", "1", wave, "synth", "20", "noise",
+TEST_F(FlacTest, ADamagedByteMovesNothing) {
+    outputOf("sox", {"-V1", "-n", "-R", "-r", "44100", "-b", "16", "-c", "1", wave, "synth", "30", "noise",
                      "gain", "-20"});
-    outputOf("flac", {"-s", "--ogg", "-o", saved, wave});
-    QByteArray file = platform::readFile(saved).value();
-    file[file.size() / 2] = char(~file[file.size() / 2]);
-    ASSERT_TRUE(platform::writeFile(saved, file));
-    const auto reader = format->reader();
-    const Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);
-    ASSERT_TRUE(tracks);
-    EXPECT_TRUE(reader->missesParts());
-    const QMSoundData data = tracks->front()->sound()->data();
-    ASSERT_EQ(data.length(), 20 * 44100);
-    std::vector<float> end(44100);
-    data.read(end.data(), 19 * 44100, 44100);
-    const QByteArray expected = outputOf("sox", {wave, "-t", "f32", "-", "trim", "19"});
-    EXPECT_EQ(std::memcmp(end.data(), expected.constData(), size_t(expected.size())), 0);
+    const QByteArray expected = outputOf("sox", {wave, "-t", "f32", "-", "trim", "29"});
+    for (const char *kind : {"--ogg", "--no-padding"}) {
+        SCOPED_TRACE(kind);
+        outputOf("flac", {"-s", "-f", kind, "-o", saved, wave});
+        QByteArray file = platform::readFile(saved).value();
+        file[file.size() / 2] = char(~file[file.size() / 2]);
+        EXPECT_TRUE(missesParts(file));
+        const Result<Tracks> tracks = open(saved);
+        ASSERT_TRUE(tracks);
+        const QMSoundData data = tracks->front()->sound()->data();
+        ASSERT_EQ(data.length(), 30 * 44100);
+        std::vector<float> end(44100);
+        data.read(end.data(), 29 * 44100, 44100);
+        EXPECT_EQ(std::memcmp(end.data(), expected.constData(), size_t(expected.size())), 0);
+    }
 }
 
 TEST_F(FlacTest, ReadsManyChannelsAndLongFrames) {

@@ -136,6 +136,15 @@ TEST_F(QMOpusFormatTest, ReadsFilesThatWerePutTogether) {
     }
 }
 
+TEST_F(QMOpusFormatTest, ReadsACutFileWhosePositionsBeginBelowZero) {
+    ASSERT_TRUE(save({clickSound(48000, 1)}));
+    const QString cut = folder.filePath("cut.opus");
+    outputOf("ffmpeg", {"-v", "error", "-ss", "1.1", "-i", saved, "-c", "copy", cut});
+    const Result<Tracks> tracks = open(cut);
+    ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
+    EXPECT_NEAR(double(tracks->front()->sound()->length()), 2 * 48000, 1000);
+}
+
 TEST_F(QMOpusFormatTest, RefusesWhatIsNoOpus) {
     for (const QByteArray &content : {QByteArray(), QByteArray(20'000, 'x')}) {
         ASSERT_TRUE(platform::writeFile(saved, content));

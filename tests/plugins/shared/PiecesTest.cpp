@@ -92,6 +92,13 @@ INSTANTIATE_TEST_SUITE_P(
              {"mpg123", "-q", "-e", "f32", "-s", "FILE"},
              32},
         Kind{"ogg", {"oggenc", "-Q", "WAVE", "-o", "FILE"}, {"oggdec", "-Q", "-R", "-o", "-", "FILE"}, 16},
+        // Its pages don't count its frames any more.
+        Kind{"ogg",
+             {"sh", "-c", "oggenc -Q WAVE -o - | ffmpeg -v error -ss 3.3 -i - -c copy -f ogg -y \"$0\"",
+              "FILE"},
+             {"oggdec", "-Q", "-R", "-o", "-", "FILE"},
+             16,
+             "cut"},
         Kind{"opus",
              {"opusenc", "--quiet", "WAVE", "FILE"},
              {"opusdec", "--quiet", "--float", "--rate", "44100", "FILE", "-"},
