@@ -134,7 +134,8 @@ static bool isOneChannelOfFloats(const QVariantMap &format) {
 
 Result<SonogramFile> readSonogram(const QString &path, QMProcessing &task) {
     const Error damaged = platform::errorWithText(text("It is damaged, or no sonogram."));
-    auto bytes = platform::readFile(path);
+    constexpr int64_t MostBytes = SonogramFile::TooLong * int64_t(sizeof(float)) + (1 << 20);
+    auto bytes = platform::readFile(path, MostBytes);
     if (!bytes)
         return bytes.error();
     const auto root = platform::readArchive(std::exchange(*bytes, {}));

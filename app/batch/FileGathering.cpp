@@ -50,7 +50,12 @@ private:
                 return;
             if (isOfSystem(entry.fileName()) || (entry.isDir() && !_processor.recursive))
                 continue;
+            const size_t before = files.size();
             add(entry, entry.isDir() ? prefix + entry.fileName() + '/' : prefix);
+            if (entry.isDir() && entry.isSymLink() && files.size() > before)
+                _report.warnOf(prefix + entry.fileName(),
+                               tr("This link leads to '%1', whose files were taken, too.")
+                                   .arg(entry.canonicalFilePath()));
         }
     }
 

@@ -14,7 +14,6 @@
 #include <QScopeGuard>
 
 static constexpr auto Suffix = "velbatch";
-static constexpr qint64 MostBytes = 1 << 27;
 
 QMBatchProcessorDocument::QMBatchProcessorDocument(const QMBatchProcessor &processor) :
     Document(std::make_shared<platform::Undo>()), _processor(processor), _settings(*this) {}
@@ -27,7 +26,7 @@ void QMBatchProcessorDocument::newBatchProcessor() {
 
 std::shared_ptr<Document> QMBatchProcessorDocument::openFile(const QString &path) {
     const QFileInfo file(path);
-    if (file.suffix().toLower() != Suffix || file.size() > MostBytes)
+    if (file.suffix().toLower() != Suffix)
         return nullptr;
     const auto bytes = platform::readFile(path);
     const auto processor = bytes ? QMBatchProcessor::read(*bytes) : bytes.error();

@@ -198,7 +198,7 @@ void readAiffTags(CFile &file, QVariantMap &metadata) {
 void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers, const QVariantMap &metadata) {
     if (markers.empty())
         return;
-    markers.resize(std::min<size_t>(markers.size(), std::numeric_limits<qint16>::max()));
+    markers.resize(std::min(markers.size(), MostAiffMarkers));
     const auto count = quint16(markers.size());
     file.StartWriteChunk(fourChars("MARK"));
     file << count;

@@ -4,6 +4,8 @@
 #include "framework/formats/KeptChunks.h"
 #include "framework/model/QMMarkerList.h"
 
+#include <limits>
+
 class CFile;
 
 // Reads and writes the chunks of AIFF files that don't contain samples: markers, titles and similar tags, and
@@ -16,6 +18,8 @@ void readAiffTags(CFile &file, QVariantMap &metadata);
 void writeKeptAiffChunks(CFile &file, const QVariantMap &metadata, ChunkRole role);
 /// Reads markers. `names` is the way in which strings are stored in this list of chunks.
 QMMarkerList::Markers readMarkerChunks(CStream &file, CStream::StringType names);
+/// The most markers that a file can hold.
+constexpr size_t MostAiffMarkers = std::numeric_limits<qint16>::max();
 /// Writes markers. Those that an instrument in the metadata uses for its loops keep their numbers.
 void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers, const QVariantMap &metadata);
 

@@ -1,5 +1,6 @@
 #include "app/formats/QMAIFFFormat.h"
 
+#include "app/formats/AIFFTags.h"
 #include "app/formats/QMAIFFReader.h"
 #include "app/formats/QMAIFFWriter.h"
 #include "app/formats/SampleDecoder.h"
@@ -21,6 +22,10 @@ bool QMAIFFFormat::recognises(QByteArrayView beginning) const {
 
 QStringList QMAIFFFormat::otherTags() const {
     return {QMid3Converter::UnknownTags, LinkOfChapter, KeptAiffChunks};
+}
+
+QStringList QMAIFFFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
+    return PlainFormat::unfaithfulReasons(tracks, metadata) + markersLost(metadata, MostAiffMarkers);
 }
 
 std::unique_ptr<QMSoundFormatReader> QMAIFFFormat::reader() const { return std::make_unique<QMAIFFReader>(); }

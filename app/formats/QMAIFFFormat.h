@@ -16,6 +16,7 @@ public:
     bool recognises(QByteArrayView beginning) const override;
 
     QStringList otherTags() const override;
+    QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
     std::vector<uint32_t> codecs() const override;

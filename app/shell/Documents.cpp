@@ -3,6 +3,7 @@
 #include "app/shell/Document.h"
 #include "app/shell/RecentFiles.h"
 #include "framework/services/QMErrorPresenter.h"
+#include "framework/services/QMTaskController.h"
 #include "platform/desktop/Commands.h"
 #include "platform/events/Threads.h"
 
@@ -79,11 +80,11 @@ struct Documents::Opening {
 };
 
 /// Returns all files in a folder, in the order of file managers. A file that is reached through several links
-/// is listed once.
-static QStringList filesIn(const QString &folder) {
+/// is listed once. Stops when the task is cancelled.
+static QStringList filesIn(const QString &folder, QMProcessing &task) {
     QStringList files;
     QDirIterator entries(folder, QDir::Files, QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
-    while (entries.hasNext())
+    while (entries.hasNext() && !task.progressTask(0))
         files += entries.next();
     QCollator order;
     order.setNumericMode(true);
@@ -94,13 +95,19 @@ static QStringList filesIn(const QString &folder) {
 void Documents::open(const QStringList &paths) {
     platform::async([paths] {
         const auto opening = std::make_shared<Opening>();
+        const auto task = QMTaskController::taskWithName(tr("Look for sounds"));
         for (const QString &path : paths) {
             const QFileInfo info(path);
             opening->named += info.absoluteFilePath();
             opening->files +=
-                info.isDir() ? filesIn(info.absoluteFilePath()) : QStringList(info.absoluteFilePath());
+                info.isDir() ? filesIn(info.absoluteFilePath(), *task) : QStringList(info.absoluteFilePath());
         }
-        platform::inMainAsync([opening] { shared().openNext(opening); });
+        task->stopTask();
+        platform::inMainAsync([opening, isCancelled = task->cancelled()] {
+            if (!isCancelled)
+                return shared().openNext(opening);
+            const QEventLoopLocker last; // its end is also that of the editor if nothing is open
+        });
     });
 }
 

@@ -52,14 +52,14 @@ void NewVersion::removeLeft(const QString &program) {
     static const QString Doomed = "-gone";
     const QFileInfo names(namesBeside(program, "*"));
     for (const QFileInfo &info :
-         QDir(names.path()).entryInfoList({names.fileName()}, QDir::Dirs | QDir::Hidden)) {
+         QDir(names.path()).entryInfoList({names.fileName()}, QDir::Dirs | QDir::Hidden | QDir::NoSymLinks)) {
         const QString folder = info.filePath();
         const bool isLeft =
             folder.endsWith(Doomed) || platform::lockFile(folder + '/' + ArchiveName, platform::IfFree) >= 0;
         // Another program may be about to install the version. Because of the renaming, it finds either
         // everything or nothing.
         if (isLeft && QDir().rename(folder, folder + Doomed))
-            QDir(folder + Doomed).removeRecursively();
+            platform::removeFolder(folder + Doomed);
     }
 }
 
@@ -99,7 +99,7 @@ Result<QString> NewVersion::unpack(const QByteArray &publicKey, const QString &v
             tr("The new version does not come from the makers of Velmora Pro, or was "
                "damaged on its way."));
     const QString place = _folder.filePath("unpacked");
-    QDir(place).removeRecursively();
+    platform::removeFolder(place);
     if (const Result<> made = platform::createPrivateFolder(place); !made)
         return made.error();
     const auto unpacked =

@@ -9,19 +9,31 @@
 #include "platform/base/Errors.h"
 
 #include <algorithm>
+#include <cerrno>
 
 using platform::ChildTool;
 using platform::Error;
 using platform::Result;
 
 Result<QString> textFromTool(const QString &program, const QStringList &arguments, QMProcessing &task) {
+    constexpr qsizetype MostBytes = 1 << 27;
     const auto tool =
-        ChildTool::start(program, arguments, ChildTool::Output::Words, [&] { return task.cancelled(); });
+        ChildTool::start(program, arguments, ChildTool::Output::Bytes, [&] { return task.cancelled(); });
     if (!tool)
         return tool.error();
+    QByteArray text, block(1 << 16, Qt::Uninitialized);
+    for (int64_t size = block.size(); size == block.size();) {
+        const Result<int64_t> read = (*tool)->read(block.data(), block.size());
+        if (!read)
+            return read.error();
+        size = *read;
+        text.append(block.constData(), size);
+        if (text.size() > MostBytes)
+            return platform::errorWithCode(EFBIG);
+    }
     if (const Result<> finished = (*tool)->finish(); !finished && finished.error().isCancelled())
         return finished.error();
-    return (*tool)->words();
+    return QString::fromUtf8(text) + (*tool)->words();
 }
 
 Result<> readFromTool(const QString &program, const QStringList &arguments, const QMSoundQuality &quality,

@@ -110,10 +110,11 @@ QStringList QMSoundFormat::volumesLost(const Tracks &tracks) {
     return {tr("Muted tracks will be silent for good, and the volumes of tracks become part of the sound.")};
 }
 
-QStringList QMSoundFormat::markersLost(const QVariantMap &metadata) {
-    if (markersIn(metadata).empty())
+QStringList QMSoundFormat::markersLost(const QVariantMap &metadata, size_t kept) {
+    if (markersIn(metadata).size() <= kept)
         return {};
-    return {tr("Markers will be lost.")};
+    return {kept > 0 ? tr("Only the first %L1 markers fit into the file.").arg(kept)
+                     : tr("Markers will be lost.")};
 }
 
 QStringList QMSoundFormat::artworkLost(const QVariantMap &metadata) {

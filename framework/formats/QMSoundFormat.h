@@ -122,6 +122,6 @@ protected:
     static QStringList envelopesLost(const Tracks &tracks);
     static QStringList effectsLost(const Tracks &tracks);
     static QStringList volumesLost(const Tracks &tracks); ///< for files that store tracks side by side
-    static QStringList markersLost(const QVariantMap &metadata);
+    static QStringList markersLost(const QVariantMap &metadata, size_t kept = 0);
     static QStringList artworkLost(const QVariantMap &metadata);
 };

@@ -47,28 +47,33 @@ struct Texts {
 
 } // namespace
 
+/// Leaves out links, which somebody may have put on a disk: they could lead to any of the user's files.
+static QFileInfoList filesNamed(const char *names, const QString &folder) {
+    return QDir(folder).entryInfoList({names}, QDir::Files | QDir::NoSymLinks);
+}
+
 /// Deletes the files of recordings that the user has saved. The marks that say so are deleted last.
 static void removeSaved(const QStringList &folders) {
-    const auto remove = [](const QString &folder, const QString &names) {
-        for (const QFileInfo &file : QDir(folder).entryInfoList({names}, QDir::Files))
-            if (const auto lock = platform::lockFile(file.filePath(), platform::IfFree); lock >= 0)
-                QFile::remove(file.filePath());
+    const auto recordingOf = [](const QFileInfo &file) { return file.completeBaseName().section('_', 3, 3); };
+    const auto remove = [&](const QString &folder, const char *names, const QString &recording) {
+        for (const QFileInfo &file : filesNamed(names, folder))
+            if (recordingOf(file) == recording)
+                if (const auto lock = platform::lockFile(file.filePath(), platform::IfFree); lock >= 0)
+                    QFile::remove(file.filePath());
     };
     for (const QString &folder : folders)
-        for (const QFileInfo &saved : QDir(folder).entryInfoList({RecordingFiles::Saved}, QDir::Files)) {
-            const QString recording = "Temp_Velm_*_" + saved.completeBaseName().section('_', 3);
-            for (const QString &other : folders) {
-                remove(other, recording + "_*.wav");
-                remove(other, recording + ".id3");
-            }
-            remove(folder, saved.fileName());
+        for (const QFileInfo &saved : filesNamed(RecordingFiles::Saved, folder)) {
+            for (const QString &other : folders)
+                for (const char *names : {RecordedFile::Names, RecordingFiles::Tags})
+                    remove(other, names, recordingOf(saved));
+            remove(folder, RecordingFiles::Saved, recordingOf(saved));
         }
 }
 
 static std::vector<LostFile> filesIn(const QStringList &folders) {
     std::vector<LostFile> files;
     for (const QString &folder : folders) {
-        for (const QFileInfo &info : QDir(folder).entryInfoList({RecordedFile::Names}, QDir::Files)) {
+        for (const QFileInfo &info : filesNamed(RecordedFile::Names, folder)) {
             const QStringList name = info.completeBaseName().split('_');
             LostFile lost{info.filePath(), name[3], name[4].toLongLong(),
                           platform::lockFile(info.filePath(), platform::IfFree)};
@@ -95,7 +100,7 @@ static std::vector<LostFile> filesIn(const QStringList &folders) {
 static std::vector<LostTag> tagsIn(const QStringList &folders) {
     std::vector<LostTag> tags;
     for (const QString &folder : folders)
-        for (const QFileInfo &info : QDir(folder).entryInfoList({RecordingFiles::Tags}, QDir::Files))
+        for (const QFileInfo &info : filesNamed(RecordingFiles::Tags, folder))
             if (auto lock = platform::lockFile(info.filePath(), platform::IfFree); lock >= 0)
                 tags.push_back({info.filePath(), info.completeBaseName().section('_', 3), std::move(lock),
                                 platform::readFile(info.filePath()).value_or(QByteArray())});

@@ -24,7 +24,7 @@ QString textForCode(int code) {
         return Texts::tr("Permissions error: Access denied for this operation. Make sure that you have the "
                          "required privileges to access this folder.");
     case EFBIG:
-        return Texts::tr("The file has become too large.");
+        return Texts::tr("The file is too large.");
     case ENOSPC:
     case -33:
         return Texts::tr("Disk full.");

@@ -176,6 +176,11 @@ Result<> createPrivateFolderAmongOthers(const QString &path) {
     return {};
 }
 
+void removeFolder(const QString &path) {
+    std::error_code failure;
+    std::filesystem::remove_all(systemPath(path).toStdString(), failure);
+}
+
 void copyPermissions(const QString &from, const QString &to) {
     const QByteArray old = systemPath(from), path = systemPath(to);
     struct stat found;
@@ -205,14 +210,17 @@ Result<> exchangePaths(const QString &a, const QString &b) {
     return {};
 }
 
-Result<QByteArray> readFile(const QString &path) {
+Result<QByteArray> readFile(const QString &path, int64_t mostBytes) {
     const OpenFile file = openFile(path, O_RDONLY | O_NONBLOCK);
     struct stat found = {};
     if (file < 0 || fstat(file, &found) != 0)
         return lastSystemError();
     if (const Result<> checked = checkIsFile(found); !checked)
         return checked.error();
+    if (found.st_size > mostBytes)
+        return errorWithCode(EFBIG);
     QByteArray content;
+    content.reserve(found.st_size);
     QByteArray block(1 << 16, Qt::Uninitialized);
     while (const ssize_t size = read(file, block.data(), size_t(block.size()))) {
         if (size > 0)
@@ -268,7 +276,7 @@ QString FileReplacement::folder() const { return _path + FolderEnding; }
 
 FileReplacement::~FileReplacement() {
     if (!_path.isEmpty())
-        QDir(folder()).removeRecursively();
+        removeFolder(folder());
     for (const QString &path : {_path, _note})
         if (!path.isEmpty())
             unlink(systemPath(path));
@@ -285,7 +293,7 @@ void removeUnfinished() {
         if (isAway || (access(path, F_OK) == 0 && lockFile(file.filePath(), IfFree) < 0))
             continue;
         if (file.fileName().startsWith(".velmora-")) {
-            QDir(file.filePath() + FolderEnding).removeRecursively();
+            removeFolder(file.filePath() + FolderEnding);
             unlink(path);
         }
         unlink(QFile::encodeName(note.filePath()));

@@ -4,6 +4,7 @@
 
 #include <QByteArray>
 #include <QString>
+#include <cstdint>
 #include <functional>
 
 namespace platform {
@@ -49,6 +50,10 @@ Result<> createPrivateFolder(const QString &path);
 /// belongs to the user.
 Result<> createPrivateFolderAmongOthers(const QString &path);
 
+/// Removes a folder with all that is in it. Links are removed, too, but never followed, even if somebody puts
+/// one there meanwhile.
+void removeFolder(const QString &path);
+
 /// Copies permissions, owner and tags of a file to another one, as far as the user may.
 void copyPermissions(const QString &from, const QString &to);
 
@@ -58,7 +63,9 @@ Result<> moveToFreePath(const QString &from, const QString &to);
 /// Swaps two files or folders of a volume in one step. Not all file systems support this.
 Result<> exchangePaths(const QString &a, const QString &b);
 
-Result<QByteArray> readFile(const QString &path); ///< fails for pipes and devices
+/// Reads a whole file. Fails for pipes, devices, and files with more bytes: those are something else than
+/// what the caller expects, and might not fit into the memory.
+Result<QByteArray> readFile(const QString &path, int64_t mostBytes = 1 << 27);
 
 /// Replaces the content of a file safely, by a FileReplacement.
 Result<> writeFile(const QString &path, QByteArrayView content);

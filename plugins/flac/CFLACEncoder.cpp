@@ -120,18 +120,18 @@ CFLACEncoder::~CFLACEncoder() {
 
 Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVariantMap &metadata) {
     _channels = quality.channels();
-    _metadata = metadata;
+    _metadata = withFittingMarkers(metadata);
     _bits = std::clamp(metadata[key::BitDepth].toInt(), 4, 24);
     _rate = quality.rate();
     _level = std::clamp(metadata["QMFlacquality"].toInt(), 0, int(std::size(Levels)) - 1);
     configure(_encoder);
 
-    VorbisComments comments = vorbisComments(metadata, quality.rate());
+    VorbisComments comments = vorbisComments(_metadata, quality.rate());
     comments.insert(comments.begin(), "CREATOR=Velmora Pro");
     if (_speakers)
         comments.push_back(SpeakersComment + QByteArray("0x") + QByteArray::number(_speakers, 16));
     _blocks = blocksFor(comments, isOgg());
-    std::ranges::copy(applicationBlocks(metadata, quality.rate()), std::back_inserter(_blocks));
+    std::ranges::copy(applicationBlocks(_metadata, quality.rate()), std::back_inserter(_blocks));
     addCueSheet();
     FLAC__stream_encoder_set_metadata(_encoder, _blocks.data(), unsigned(_blocks.size()));
 

@@ -1,6 +1,7 @@
 #include "framework/formats/CodecBundle.h"
 #include "framework/formats/KeptChunks.h"
 #include "framework/formats/MetadataKeys.h"
+#include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/QMGenericFormat.h"
 #include "platform/base/FourChars.h"
@@ -49,6 +50,10 @@ public:
 
     bool recognises(QByteArrayView beginning) const override {
         return beginning.startsWith("fLaC") || isOggOf(beginning, FlacInOgg);
+    }
+    QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override {
+        return QMGenericFormat::unfaithfulReasons(tracks, metadata) +
+               markersLost(metadata, markersIn(withFittingMarkers(metadata)).size());
     }
 
 protected:

@@ -12,6 +12,7 @@
 #include "plugins/flac/ArchivedHeader.h"
 #include "plugins/flac/ArchivedTags.h"
 #include "plugins/flac/CueSheet.h"
+#include "plugins/shared/Chapters.h"
 #include "plugins/shared/OggComments.h"
 #include "plugins/shared/VorbisComments.h"
 
@@ -139,6 +140,7 @@ Blocks withMarkers(const Blocks &blocks, const QVariantMap &metadata, double rat
 bool changeBlocks(Blocks &blocks, QVariantMap metadata, const QVariantMap &before) {
     const double rate = rateOf(blocks.front());
     const VorbisComments comments = commentsOf(blocks);
+    metadata = withFittingMarkers(metadata);
     metadata[TextsOfFile] = before[TextsOfFile];
     setApplications(blocks, applicationsWithTexts(applicationsIn(blocks), metadata));
     if (markersIn(metadata) == markersIn(before)) { // unchanged markers get no new comments
@@ -174,6 +176,19 @@ bool changePackets(Blocks &packets, const QVariantMap &metadata, const QVariantM
 }
 
 } // namespace
+
+QVariantMap withFittingMarkers(QVariantMap metadata) {
+    constexpr size_t MostComments = 99'000; // leaves some for titles and other texts
+    QMMarkerList::Markers markers = markersIn(metadata);
+    size_t comments = 0;
+    const auto end = std::ranges::find_if(markers, [&](const QMMarker &marker) {
+        comments += chaptersFromMarkers({marker}, 1).size();
+        return comments > MostComments;
+    });
+    if (end != markers.end())
+        setMarkers(metadata, {markers.begin(), end});
+    return metadata;
+}
 
 Result<> copyFlacWithTags(const QString &path, const QString &copy, platform::FileType type,
                           const QVariantMap &metadata, const QVariantMap &before, QMProcessing &task) {

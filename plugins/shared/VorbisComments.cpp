@@ -12,6 +12,7 @@
 #include "plugins/shared/Chapters.h"
 #include "plugins/shared/CueText.h"
 
+#include <QSet>
 #include <algorithm>
 
 namespace {
@@ -231,10 +232,13 @@ VorbisComments changedVorbisComments(const VorbisComments &old, QVariantMap meta
     const auto then = groupsOf(commentsFrom(before, rate, name));
     const std::vector<Comment> comments = commentsFrom(metadata, rate, name);
     const auto now = groupsOf(comments);
+    QSet<QString> changing;
+    for (const QString &group : then.keys() + now.keys())
+        if (then.value(group) != now.value(group))
+            changing += group;
 
     const auto stays = [&](const Comment &comment) {
-        return comment.isOfEncoding() || tellsLoudness(comment.name) ||
-               then.value(comment.group()) == now.value(comment.group());
+        return comment.isOfEncoding() || tellsLoudness(comment.name) || !changing.contains(comment.group());
     };
     VorbisComments changed;
     for (const QByteArray &line : old)

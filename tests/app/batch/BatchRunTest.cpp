@@ -187,6 +187,8 @@ TEST_F(BatchRunTest, TellsWhatItCantReadAndDoesTheOthers) {
     ASSERT_TRUE(platform::writeFile(path("in/notes.txt"), "no sound"));
     ASSERT_EQ(mkfifo(QFile::encodeName(path("in/pipe.wav")), 0600), 0);
     ASSERT_TRUE(QFile::link(path("in"), path("in/deep/loop")));
+    write("elsewhere/linked.wav", 5);
+    ASSERT_TRUE(QFile::link(path("elsewhere"), path("in/more")));
     ASSERT_TRUE(QFile::link(path("nowhere"), path("in/gone.wav")));
     for (const char *name : {"in/deep/old.voc", "in/film.mkv", "in/list.m3u", "in/list.pls",
                              "in/deep/\xC5sa.wav", "in/\xC5sa.txt"})
@@ -194,10 +196,11 @@ TEST_F(BatchRunTest, TellsWhatItCantReadAndDoesTheOthers) {
     _processor.recursive = true;
     _processor.location = path("out");
     EXPECT_THAT(run({"in"}), AllOf(HasSubstr("'damaged.wav'"), HasSubstr("'pipe.wav': This is not a file."),
-                                   HasSubstr("'loop'"), HasSubstr("'gone.wav'"), HasSubstr("'deep/old.voc'"),
+                                   HasSubstr("'loop'"), HasSubstr("'more': This link leads to"),
+                                   HasSubstr("'gone.wav'"), HasSubstr("'deep/old.voc'"),
                                    HasSubstr("'film.mkv'"), HasSubstr("'deep/Åsa.wav': Its name"),
                                    testing::Not(testing::ContainsRegex("notes|list|txt"))));
-    EXPECT_THAT(names("out"), ElementsAre("good too.wav", "good.wav"));
+    EXPECT_THAT(names("out"), ElementsAre("good too.wav", "good.wav", "linked.wav"));
 
     EXPECT_EQ(run({"in/notes.txt"}), "Warning: No sound files were found.");
     _processor.location = path("away");

@@ -542,3 +542,18 @@ TEST_F(KeptFile, TheQuestionNamesWhatOnlyADiscHas) {
             << losses.toStdString();
     }
 }
+
+TEST_F(KeptFile, TheQuestionNamesMarkersThatDoNotFit) {
+    make({});
+    QMMarkerList::Markers markers;
+    for (int64_t position = 0; position < 40'000; position++)
+        markers.push_back({"Word", position});
+    const auto document = open();
+    document->markers()->replaceMarkersWith(markers);
+    for (const auto &[extension, said] : {std::pair("flac", "33,000"), {"aiff", "32,767"}, {"m4a", ""}}) {
+        const SaveChoice choice = {QMSoundFormatManager::sharedInstance().formatForExtension(extension)};
+        const QString losses = lossesOf(document->contents(), choice, path).join(' ');
+        EXPECT_EQ(losses.contains("markers"), *said != 0) << extension;
+        EXPECT_TRUE(losses.contains(said)) << losses.toStdString();
+    }
+}

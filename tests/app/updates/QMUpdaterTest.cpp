@@ -188,7 +188,9 @@ TEST_F(Updater, RemovesWhatKilledProgramsLeft) {
     const QString archive = left->archive();
     left.reset();
     ASSERT_TRUE(QFile::exists(archive));
+    ASSERT_TRUE(QFile::link(program, path(".My Program-update-link-gone")));
     NewVersion::removeLeft(program);
     EXPECT_FALSE(QFile::exists(archive));
+    EXPECT_TRUE(QFile::exists(program + "/version"));
     EXPECT_TRUE(QFile::exists(used->archive()));
 }

@@ -14,6 +14,7 @@
 #include <QDir>
 #include <QMessageBox>
 #include <QPushButton>
+#include <QTemporaryDir>
 #include <atomic>
 #include <random>
 #include <thread>
@@ -97,6 +98,8 @@ TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
             ASSERT_TRUE(recordMore(recording));
     });
     EXPECT_EQ(recorded.names().size(), 5);
+    // A mark on a disk from elsewhere, which names no recording.
+    ASSERT_TRUE(platform::writeFile(*platform::temporaryFolder() + "/Temp_Velm_1_*.saved", ""));
 
     QString opened;
     CTempFile::CleanTempFiles([&](const QString &path) { opened = path; });
@@ -132,6 +135,22 @@ TEST(QMRecordedData, WhatAnotherEditionRecordedBeforeACrashStaysAsItIs) {
     ASSERT_GT(content.size(), 80'000);
     CTempFile::CleanTempFiles({});
     EXPECT_EQ(platform::readFile(trash() + trashed.names().value(0)).value_or(QByteArray()), content);
+}
+
+TEST(QMRecordedData, ALinkIsNoPartOfALostRecording) {
+    const QTemporaryDir home;
+    const NewFiles recorded(*platform::temporaryFolder());
+    recordUntilKilled(1 << 20, [](QMRecordedData &recording) {
+        while (recording.length() < 10 * Rate)
+            ASSERT_TRUE(recordMore(recording));
+    });
+    const QString first = *platform::temporaryFolder() + '/' + recorded.names().value(0);
+    const QString song = home.filePath("song.wav");
+    ASSERT_TRUE(QFile::rename(first, song) && QFile::link(song, first));
+    const QByteArray content = platform::readFile(song).value_or(QByteArray());
+    CTempFile::CleanTempFiles({});
+    EXPECT_EQ(platform::readFile(song).value_or(QByteArray()), content);
+    ASSERT_TRUE(QFile::remove(first));
 }
 
 TEST(QMRecordedData, WhatItHasByNowIsASoundThatStaysAsItIs) {

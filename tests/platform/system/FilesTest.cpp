@@ -99,6 +99,18 @@ TEST(Files, AReplacementCountsOnlyWhenItIsCommitted) {
     EXPECT_EQ(allIn(folder.path()).size(), 1);
 }
 
+TEST(Files, WhatIsRemovedLeadsToNoOtherFolder) {
+    const QTemporaryDir folder, home;
+    ASSERT_TRUE(writeFile(home.filePath("diary"), "old"));
+    for (const char *link : {"", "/inside"}) {
+        const auto dropped = FileReplacement::beginIn(folder.path(), "Songs");
+        ASSERT_TRUE(*link == 0 || QDir().mkdir(dropped->folder()));
+        ASSERT_TRUE(QFile::link(home.path(), dropped->folder() + link));
+    }
+    EXPECT_EQ(allIn(folder.path()), QStringList());
+    EXPECT_EQ(*readFile(home.filePath("diary")), "old");
+}
+
 TEST(Files, TheNextStartRemovesWhatAKilledProgramWasWriting) {
     const QTemporaryDir folder;
     const pid_t child = fork();
@@ -125,6 +137,10 @@ TEST(Files, OnlyFilesAreReadAndReplacedAndLinksLeadToThem) {
     EXPECT_EQ(writeFile(pipe, "text").error().text, "This is not a file.");
     EXPECT_EQ(readFile(pipe).error().text, "This is not a file.");
     EXPECT_FALSE(writeFile(folder.path(), "text"));
+    const QString film = folder.filePath("film");
+    ASSERT_TRUE(writeFile(film, "") && QFile::resize(film, 1 << 28));
+    EXPECT_EQ(readFile(film).error().text, "The file is too large.");
+    ASSERT_TRUE(QFile::remove(film));
 
     ASSERT_TRUE(QFile::link("another", link) && QFile::link("missing", folder.filePath("another")));
     ASSERT_TRUE(writeFile(link, "text"));
