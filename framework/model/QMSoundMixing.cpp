@@ -93,8 +93,20 @@ QMSoundData faded(const QMSoundData &data, bool in) {
     return mixSounds({{data, gain}}, data.length());
 }
 
+float loudest(const QMSoundData &data) {
+    const QMSoundQuality quality = data.quality();
+    const int64_t frames = data.length();
+    const AudioBlock stored(quality.format(), frames), floats(quality.nativeFormat(), frames);
+    data.read(stored.buffers()[0].data, 0, frames);
+    platform::convertSamples(quality.format(), stored.buffers(), quality.nativeFormat(), floats.buffers(),
+                             frames);
+    float loudest = 0;
+    for (int channel = 0; channel < quality.channels(); channel++)
+        for (int64_t i = 0; i < frames; i++)
+            loudest = std::max(loudest, std::abs(floats.buffers().samples<float>(channel)[i]));
+    return loudest;
+}
+
 bool isQuietAt(const QMSoundData &data, int64_t frame) {
-    std::vector<QMPeak> peaks(size_t(data.quality().channels()));
-    data.summarise({frame, frame + 1}, peaks.data());
-    return std::ranges::all_of(peaks, [](const QMPeak &peak) { return std::abs(peak.low) < 0.005F; });
+    return loudest(data.part(frame, frame + 1)) < QuietLevel;
 }

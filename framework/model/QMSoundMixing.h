@@ -32,5 +32,10 @@ QMSoundData mixSounds(const std::vector<QMMixedSound> &sounds, int64_t frames);
 /// Returns a short sound that is faded in from silence, or out to silence.
 QMSoundData faded(const QMSoundData &data, bool in);
 
-/// Returns whether a sound could begin or end at that frame without an audible click.
+/// Returns the largest magnitude in all channels of a short sound.
+float loudest(const QMSoundData &data);
+
+/// Sound below this level could begin or end without an audible click.
+constexpr float QuietLevel = 0.005F;
+/// Returns whether a sound is that quiet at a frame.
 bool isQuietAt(const QMSoundData &data, int64_t frame);

@@ -3,6 +3,7 @@
 #include "framework/model/QMSoundMixing.h"
 
 #include <algorithm>
+#include <optional>
 
 namespace {
 
@@ -82,16 +83,44 @@ private:
         const int64_t before = std::min(extra, _range.start() - _before.start),
                       behind = std::min(extra, _after.end - _range.end());
         if (_left.joins && (_piece.clipStart ? goesOn() : _piece.before) > 0) {
-            _left.before = _piece.clipStart ? before : std::min(before, _piece.before);
+            _left.before = std::min(before, _piece.before);
             _left.behind = std::min(first, goesOn());
+            if (_piece.clipStart) {
+                const auto share = shareOf(old(_before, _range.start() - _left.behind, _left.behind), 0);
+                if (share) // The crossfade is short, because a drum hit needs its attack.
+                    _left.behind = int64_t(double(_left.behind) * *share / 4);
+                else if (loudest(old(_before, _range.start() - _left.behind, _left.behind)) < QuietLevel)
+                    _left.behind = 0; // the old sound pauses here, too
+                else
+                    _left.before = before;
+            }
         }
         if (_right.joins && (_piece.clipEnd ? cameBefore() : _piece.after) > 0) {
             _right.before = std::min(last, cameBefore());
-            _right.behind = _piece.clipEnd ? behind : std::min(behind, _piece.after);
+            _right.behind = std::min(behind, _piece.after);
+            if (_piece.clipEnd) {
+                const auto share = shareOf(old(_after, _range.end() - _right.before, _right.before),
+                                           _length - _right.before);
+                if (share)
+                    _right.before = int64_t(double(_right.before) * *share);
+                else if (loudest(old(_after, _range.end() - _right.before, _right.before)) < QuietLevel)
+                    _right.before = 0; // the old sound begins here by itself
+                else
+                    _right.behind = behind;
+            }
         }
         // The crossfades of a short piece may meet, but not overlap.
         _left.behind = std::min(_left.behind, _length + _right.behind);
         _right.before = std::min(_right.before, _length + _left.before);
+    }
+
+    /// Returns how loud the old sound, which goes on under a natural end of the piece, is compared with the
+    /// piece there, and at most 1. The softer it is, the quicker it can give way. Returns nothing if the
+    /// piece is silent: the old sound then fades by itself, and on both sides of the end.
+    std::optional<float> shareOf(const QMSoundData &old, int64_t position) const {
+        const int64_t from = _piece.before + position;
+        const float level = loudest(_piece.data.part(from, from + old.length()));
+        return level < QuietLevel ? std::nullopt : std::optional(std::min(loudest(old) / level, 1.0F));
     }
 
     void fadeOverCut(int64_t extra) {
@@ -140,10 +169,8 @@ private:
               }},
              {fresh,
               [=, this](int64_t i) {
-                  const bool starts = _piece.clipStart && from + i >= 0;
-                  const double in = _piece.clipStart ? double(starts) : _left.across(from + i);
-                  const double out = _piece.clipEnd ? double(from + i >= _length) : _right.across(from + i);
-                  return _length > 0 ? gain(from + i, std::max(in - out, 0.0)) : 0;
+                  const double share = _left.across(from + i) - _right.across(from + i);
+                  return _length > 0 ? gain(from + i, std::max(share, 0.0)) : 0;
               }},
              {old(_after, _range.end() + from - _length, frames),
               [=, this](int64_t i) {

@@ -170,6 +170,8 @@ TEST(ApplyToTrack, ReversesExactlyNearTheEndsOfAClip) {
             ASSERT_EQ(hard[size_t(i)], expected) << start;
             if (std::min(std::abs(i - start), std::abs(i - end)) > 441) // outside of the fades
                 ASSERT_EQ(smart[size_t(i)], expected) << start;
+            if (i > 0)
+                ASSERT_LT(std::abs(smart[size_t(i)] - smart[size_t(i - 1)]), 50) << start;
         }
     }
 }

@@ -256,6 +256,21 @@ TEST(QMTrack, FadesWhatWasCutWhereItComesToTheEndOfAClip) {
     }
 }
 
+TEST(QMTrack, RepeatsALoopWithoutASeam) {
+    setSmartEdits(20);
+    const auto loop = [](int64_t times) {
+        return trackOf(soundOf(1, times * 5000, [](int64_t i, int) {
+            return std::lround(10'000 * std::cos(double(i) * M_PI / 50));
+        }));
+    };
+    const QMTrackPiece piece = loop(1)->copy({0, 5000}).value();
+    for (const QMSoundSelection &place : {QMSoundSelection(5000, 5000), QMSoundSelection(5000, 10'000)}) {
+        const auto track = loop(3);
+        ASSERT_TRUE(track->paste(place, piece, nullptr));
+        EXPECT_EQ(samplesOf(*track), samplesOf(*loop(place.isEmpty() ? 4 : 3)));
+    }
+}
+
 TEST(QMTrack, JoinsClipsThatWereApartAsIfTheyHadNeverBeen) {
     setSmartEdits(20);
     const auto partAndJoin = [](QMTrack &track, const std::function<void(QMTrack &)> &meanwhile = {}) {
