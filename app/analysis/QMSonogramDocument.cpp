@@ -177,12 +177,12 @@ void QMSonogramDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
                                window(), [self, saved](QMErrorPresenter::Answer answer) {
                                    if (answer == QMErrorPresenter::First)
                                        self->Document::saveWhereChosen(SaveKind::SaveTo, saved);
-                                   else if (saved)
+                                   else
                                        saved(false);
                                });
 }
 
-Document::Writing QMSonogramDocument::writing(const QString &path, SaveKind kind) {
+Document::Writing QMSonogramDocument::prepareToWrite(const QString &path, SaveKind kind) {
     const auto task = std::make_shared<QMFileTaskController>(path);
     const auto withTask = [task, path](const Writing &write) {
         return [task, path, write] {

@@ -39,7 +39,7 @@ protected:
     QWidget *makeWindow() override;
     QList<FileKind> fileKinds(SaveKind kind) const override;
     void saveWhereChosen(SaveKind kind, const Answer &saved) override;
-    Writing writing(const QString &path, SaveKind kind) override;
+    Writing prepareToWrite(const QString &path, SaveKind kind) override;
 
 private:
     void openWithSound(const std::shared_ptr<QMSound> &sound);

@@ -29,7 +29,7 @@ bool QMSpectrumDocument::validate(platform::CommandItem &item) {
 
 QList<FileKind> QMSpectrumDocument::fileKinds(SaveKind) const { return {{tr("Text with Tabs"), "txt"}}; }
 
-Document::Writing QMSpectrumDocument::writing(const QString &path, SaveKind) {
+Document::Writing QMSpectrumDocument::prepareToWrite(const QString &path, SaveKind) {
     return [path, spectrum = _spectrum] { return platform::writeFile(path, spectrum.text()); };
 }
 

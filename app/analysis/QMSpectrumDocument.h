@@ -19,7 +19,7 @@ public:
 protected:
     QWidget *makeWindow() override;
     QList<FileKind> fileKinds(SaveKind) const override;
-    Writing writing(const QString &path, SaveKind kind) override;
+    Writing prepareToWrite(const QString &path, SaveKind kind) override;
 
 private:
     const Spectrum _spectrum;

@@ -29,9 +29,10 @@ struct BatchWork::Job {
     const BatchFile &file;
     Format format = {}; ///< of the result
     NameSource names = {};
-    QString name = {};        ///< of the result
-    QStringList losses = {};  ///< what the result lacks, so that the original has to stay
-    QStringList changes = {}; ///< the losses, and how its sound differs from the original
+    QString name = {};                   ///< of the result
+    QStringList losses = {};             ///< what the result lacks, so that the original has to stay
+    QStringList changes = {};            ///< the losses, and how its sound differs from the original
+    std::optional<Error> notCopied = {}; ///< why the file can't be copied with new tags
     bool keepsSource = false;
 };
 
@@ -132,13 +133,13 @@ static bool keepsKind(const QMBatchProcessor &processor, const BatchFile &file) 
 
 Result<> BatchWork::make(Job &job, QMProcessing &task) {
     const BatchFile &file = job.file;
-    std::optional<Error> notCopied;
-    const bool canCopy = keepsKind(_processor, file) && file.format->properties().canEditMetadata;
+    bool canCopy = keepsKind(_processor, file) && file.format->properties().canEditMetadata;
     if (canCopy && _processor.actions.empty() && !hasChosenEncoding(_processor)) {
         Result<> copied = copyWithNewTags(job, task);
         if (copied || copied.error().isCancelled())
             return copied;
-        notCopied = copied.error();
+        job.notCopied = copied.error();
+        canCopy = false;
     }
     std::vector<double> proportions = {1};
     for (const auto &action : _processor.actions)
@@ -155,38 +156,42 @@ Result<> BatchWork::make(Job &job, QMProcessing &task) {
     job.format = formatFor(file);
     job.name = outputName(_processor, job.names, *job.format);
     const QMTracks original = copiesOf(sound->tracks);
-    const bool isWhole = !job.keepsSource;
+    canCopy = canCopy && !job.keepsSource; // a damaged file would stay damaged
     act(job, *sound, steps);
     keepLoops(*sound, original.front()->sound()->length(), quality.rate());
     steps.startNextTask();
     if (task.cancelled())
         return Error::cancelled();
     const bool isOriginal = areSame(original, sound->tracks, !_processor.actions.empty());
-    if (canCopy && !notCopied && isWhole && isOriginal &&
-        isEncodedAsChosen(_processor, sound->metadata, encoding) &&
+    if (canCopy && isOriginal && isEncodedAsChosen(_processor, sound->metadata, encoding) &&
         file.format->encodingFor(sound->metadata, quality) == encoding) {
         sound->metadata[key::MarkerRate] = quality.rate(); // by which markers are counted
         Result<> copied = copyWithTags(job, sound->metadata, steps);
         if (copied || copied.error().isCancelled())
             return copied;
-        notCopied = copied.error();
+        job.notCopied = copied.error();
     }
     if (!isOriginal) // then rounding the samples once more is inaudible
         forgetPart(sound->metadata, FilePart::FineSamples);
-    const QVariantMap before = job.format->metadataFrom(file.format, sound->metadata);
+    return encode(job, {sound->tracks, sound->metadata, file.format, file.state, encoding, isOriginal},
+                  steps);
+}
+
+/// Writes the sound into a new file, unless that would lose something which a copy of the old one should
+/// keep.
+Result<> BatchWork::encode(Job &job, const SoundContents &contents, QMProcessing &task) {
+    const QVariantMap before = job.format->metadataFrom(contents.origin, contents.metadata);
     const SaveChoice choice = {job.format,
                                changesBetween(before, outputMetadata(_processor, job.names, before))};
-    const SoundContents contents = {sound->tracks, sound->metadata, file.format,
-                                    file.state,    encoding,        isOriginal};
-    if (notCopied && !_processor.format && !canRewriteWithoutLoss(contents, choice))
-        return *notCopied;
+    if (job.notCopied && !_processor.format && !canRewriteWithoutLoss(contents, choice))
+        return *job.notCopied;
     // A user who has chosen a format knows how it sounds, but may not know its limits.
-    job.changes = lossesOf(contents, choice, _processor.format ? QString() : file.path);
+    job.changes = lossesOf(contents, choice, _processor.format ? QString() : job.file.path);
     job.losses = _processor.format ? thingsLost(contents, choice) : job.changes;
     return write(job, [&](const QString &path) {
-        return writeContents(contents, path, choice, steps, [&](double decibels) {
+        return writeContents(contents, path, choice, task, [&](double decibels) {
             const QString text = tr("It was too loud, and is cut off by %1 dB now. The original stays.");
-            _report.warnOf(nameOf(file), text.arg(platform::shownNumber(decibels, 1)));
+            _report.warnOf(nameOf(job.file), text.arg(platform::shownNumber(decibels, 1)));
             job.keepsSource = true;
             return true;
         });

@@ -6,6 +6,7 @@
 #include "app/batch/QMBatchProcessor.h"
 
 class QMProcessing;
+struct SoundContents;
 
 /// Processes the files of a batch one by one. Each result is written to a temporary file in its folder, and
 /// gets its name when it is complete. Originals are never deleted, but only moved to the Trash, and only if
@@ -26,6 +27,7 @@ private:
     struct Job;
 
     platform::Result<> make(Job &job, QMProcessing &task);
+    platform::Result<> encode(Job &job, const SoundContents &contents, QMProcessing &task);
     platform::Result<> copyWithNewTags(Job &job, QMProcessing &task);
     platform::Result<> copyWithTags(Job &job, const QVariantMap &metadata, QMProcessing &task);
     platform::Result<QMBatchSound> read(Job &job, QMProcessing &task);

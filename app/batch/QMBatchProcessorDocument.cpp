@@ -49,7 +49,7 @@ QWidget *QMBatchProcessorDocument::makeWindow() {
 
 QList<FileKind> QMBatchProcessorDocument::fileKinds(SaveKind) const { return {{tr("Batch"), Suffix}}; }
 
-Document::Writing QMBatchProcessorDocument::writing(const QString &path, SaveKind) {
+Document::Writing QMBatchProcessorDocument::prepareToWrite(const QString &path, SaveKind) {
     if (auto *window = static_cast<QMBatchProcessorController *>(this->window()))
         window->commitEditing();
     noteStateToWrite();

@@ -37,7 +37,7 @@ Q_SIGNALS:
 protected:
     QWidget *makeWindow() override;
     QList<FileKind> fileKinds(SaveKind kind) const override;
-    Writing writing(const QString &path, SaveKind kind) override;
+    Writing prepareToWrite(const QString &path, SaveKind kind) override;
 
 private:
     class Settings : public platform::Settings {

@@ -71,15 +71,6 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::current() {
     return std::dynamic_pointer_cast<QMSoundDocument>(Documents::shared().current());
 }
 
-std::shared_ptr<QMSoundDocument> QMSoundDocument::withTrack(const QMTrack &track) {
-    for (const auto &document : Documents::shared().all())
-        if (const auto sound = std::dynamic_pointer_cast<QMSoundDocument>(document))
-            if (std::ranges::find(sound->_tracks, &track, &std::shared_ptr<QMTrack>::get) !=
-                sound->_tracks.end())
-                return sound;
-    return nullptr;
-}
-
 std::shared_ptr<QMPlayer> QMSoundDocument::player() const { return _playback->player(); }
 
 /// An empty document doesn't count as edited, since nothing can be lost.

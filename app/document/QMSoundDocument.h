@@ -66,8 +66,6 @@ public:
 
     /// Returns the document that the user works in, or null if that isn't a sound document.
     static std::shared_ptr<QMSoundDocument> current();
-    /// Returns the open document that a track belongs to, or null.
-    static std::shared_ptr<QMSoundDocument> withTrack(const QMTrack &track);
     bool isReady() const { return _ready; } ///< whether its file has been read
 
     // --- Tracks, in the order in which they are shown. Changes are undoable.
@@ -144,7 +142,7 @@ public:
     const std::shared_ptr<const QMSoundFormat> &format() const { return _format; }
     void setFormat(const std::shared_ptr<const QMSoundFormat> &format) { _format = format; }
     /// Saves the document. Unless that was a copy, the document then takes over the format and the changes.
-    void saveWith(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = {});
+    void saveWith(const QString &path, SaveKind kind, const SaveChoice &choice, const Answer &saved = ignore);
     SoundContents contents() const;
     /// Exports a copy of the document in the background, once running edits have finished. With `only`, the
     /// copy has just this track. Ends the task.
@@ -189,11 +187,11 @@ Q_SIGNALS:
 protected:
     QWidget *makeWindow() override;
     void finishWork(const Answer &finished) override;
-    Writing writing(const QString &path, SaveKind kind) override;
-    void askToWrite(const Answer &mayWrite) override;
-    void saveWhereChosen(SaveKind kind, const Answer &saved) override;
     QString missingInFile() const override;
+    void askAboutLosses(const Answer &maySave) override;
+    void saveWhereChosen(SaveKind kind, const Answer &saved) override;
     void saveWholeWhereChosen(const Answer &saved) override;
+    Writing prepareToWrite(const QString &path, SaveKind kind) override;
 
 private:
     struct Construction {};
@@ -265,11 +263,9 @@ private:
     /// Lets the user choose a place and a format. Proposes the given format.
     void askWhereToSave(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
                         const Answer &saved);
-    /// Returns the function that saves the document. A worker calls it.
-    Writing writingWith(const QString &path, SaveKind kind, const SaveChoice &choice);
-    platform::Result<> saveNow(const QString &path, SaveKind kind, const SaveChoice &choice);
-    std::optional<Snapshot> takeSnapshot(const std::shared_ptr<QMTaskController> &task);
-    bool waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then);
+    /// Writes the document as it is once running edits have finished. Called on a worker.
+    platform::Result<> writeFile(const QString &path, SaveKind kind, const SaveChoice &choice);
+    void waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then);
     void takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk);
 
     const std::shared_ptr<QMAccessController> _accessController;

@@ -43,8 +43,8 @@ struct QMSoundDocument::Snapshot : SoundContents {
     }
 
     /// Writes the file. If only tags and markers are new, the rest of the old file is copied.
-    Result<> writeTo(const QString &place, const SaveChoice &choice, QMProcessing &task,
-                     const MayCutOff &mayCutOff) const {
+    Result<> write(const QString &place, const SaveChoice &choice, QMProcessing &task,
+                   const MayCutOff &mayCutOff) const {
         if (isOnDisk(choice)) {
             Result<> written = choice.format->setMetadata(metadata, path, place, task);
             // If the tags can't be changed alone, the file is written anew, but only if nothing gets lost
@@ -80,7 +80,7 @@ SoundEncoding QMSoundDocument::encoding() const {
 
 // --- Asking the user
 
-void QMSoundDocument::askToWrite(const Answer &mayWrite) {
+void QMSoundDocument::askAboutLosses(const Answer &maySave) {
     QStringList reasons;
     if (_format && UserDefaults::standard().boolean("QMCheckFaithfulness")) {
         Snapshot now = {contents(), contentNumber(), path(), _onDisk};
@@ -90,13 +90,12 @@ void QMSoundDocument::askToWrite(const Answer &mayWrite) {
         reasons = lossesOf(now, choice, path());
     }
     if (reasons.isEmpty())
-        return mayWrite(true);
-    QMErrorPresenter::showInfo({.message = tr("This format cannot keep everything. Save anyway?"),
-                                .description = QMSoundSaveController::warningStringForWarnings(reasons),
-                                .buttons = {tr("Save"), tr("Cancel")}},
-                               window(), [mayWrite](QMErrorPresenter::Answer answer) {
-                                   mayWrite(answer == QMErrorPresenter::First);
-                               });
+        return maySave(true);
+    QMErrorPresenter::showInfo(
+        {.message = tr("This format cannot keep everything. Save anyway?"),
+         .description = QMSoundSaveController::warningStringForWarnings(reasons),
+         .buttons = {tr("Save"), tr("Cancel")}},
+        window(), [maySave](QMErrorPresenter::Answer answer) { maySave(answer == QMErrorPresenter::First); });
 }
 
 void QMSoundDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
@@ -123,7 +122,7 @@ void QMSoundDocument::askWhereToSave(SaveKind kind, const std::shared_ptr<const 
     connect(panel, &QDialog::finished, this, [self, panel, kind, saved](int result) {
         if (result == QDialog::Accepted)
             self->saveWith(panel->selectedFiles().value(0), kind, {panel->format(), panel->changes()}, saved);
-        else if (saved)
+        else
             saved(false);
     });
     panel->open();
@@ -144,32 +143,30 @@ void QMSoundDocument::saveWith(const QString &path, SaveKind kind, const SaveCho
                                const Answer &saved) {
     if (kind == SaveKind::SaveTo)
         UserDefaults::standard().setValue("QMSaveToFormat", choice.format->formatName());
-    save(path, kind, [this, path, kind, choice] { return writingWith(path, kind, choice); }, saved);
+    write(path, kind, [=, this] { return writeFile(path, kind, choice); }, saved);
 }
 
-Document::Writing QMSoundDocument::writing(const QString &path, SaveKind kind) {
-    return writingWith(path, kind, {_format, {}});
+Document::Writing QMSoundDocument::prepareToWrite(const QString &path, SaveKind kind) {
+    return [=, this, choice = SaveChoice{_format, {}}] { return writeFile(path, kind, choice); };
 }
 
-Document::Writing QMSoundDocument::writingWith(const QString &path, SaveKind kind, const SaveChoice &choice) {
-    return [self = std::static_pointer_cast<QMSoundDocument>(shared_from_this()), path, kind, choice] {
-        return self->saveNow(path, kind, choice);
-    };
-}
-
-Result<> QMSoundDocument::saveNow(const QString &path, SaveKind kind, const SaveChoice &choice) {
+Result<> QMSoundDocument::writeFile(const QString &path, SaveKind kind, const SaveChoice &choice) {
     if (!choice.format || !choice.format->properties().canWrite)
         return platform::errorWithText(tr("Velmora cannot write in this file format"));
     const auto task = std::make_shared<QMFileTaskController>(path);
     task->startTaskWithName(tr("Write file '%1'").arg(QFileInfo(path).fileName()));
     const auto ended = qScopeGuard([&] { task->stopTask(); });
 
-    const std::optional<Snapshot> now = takeSnapshot(task);
+    std::optional<Snapshot> now;
+    waitForEdits(task, [&] {
+        noteStateToWrite();
+        now = {contents().copy(), contentNumber(), this->path(), _onDisk};
+    });
     if (!now)
         return Error::cancelled();
     task->setTaskName(tr("Export to format: %1").arg(choice.format->localizedFormatName()));
     const auto mayCutOff = [this](double decibels) { return askToCutOff(decibels); };
-    if (Result<> written = now->writeTo(path, choice, *task, mayCutOff); !written)
+    if (Result<> written = now->write(path, choice, *task, mayCutOff); !written)
         return written;
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
@@ -181,34 +178,23 @@ Result<> QMSoundDocument::saveNow(const QString &path, SaveKind kind, const Save
     return {};
 }
 
-/// Waits for running edits, and then calls `then` with access to the tracks. Later edits needn't wait for the
-/// file to be written. Returns false if the task was cancelled or the document closed.
-bool QMSoundDocument::waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then) {
+/// Waits for running edits, and then calls `then` with access to the tracks, unless the task was cancelled or
+/// the document closed. Later edits needn't wait for the file to be written.
+void QMSoundDocument::waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then) {
     if (!_accessController->accessWithTask(task))
-        return false;
+        return;
     const auto access = _accessController->autoreleaseAccess();
-    return platform::inMain([&] {
+    platform::inMain([&] {
         if (!isOpen())
-            return false;
+            return;
         task->showIn(window());
         then();
-        return true;
     });
-}
-
-std::optional<QMSoundDocument::Snapshot>
-QMSoundDocument::takeSnapshot(const std::shared_ptr<QMTaskController> &task) {
-    std::optional<Snapshot> now;
-    waitForEdits(task, [&] {
-        noteStateToWrite();
-        now = {contents().copy(), contentNumber(), path(), _onDisk};
-    });
-    return now;
 }
 
 void QMSoundDocument::exportCopy(const std::shared_ptr<QMTaskController> &task, const Export &write,
                                  const std::shared_ptr<QMTrack> &only) {
-    exportWith([=, this]() -> Result<> { // exportWith holds the document
+    exportWith([=, this]() -> Result<> {
         const auto end = qScopeGuard([&] { task->stopTask(); });
         std::optional<SoundContents> copy;
         waitForEdits(task, [&] {

@@ -24,6 +24,8 @@ bool PlainFormat::settingsForMetadata(QVariantMap &metadata, const QMSoundQualit
     return true;
 }
 
+QStringList PlainFormat::encodingKeys() const { return {key::CodecId, "QMWaveCodecID"}; }
+
 std::optional<QVariantMap> PlainFormat::metadataForFile(const QString &path) const {
     return static_cast<PlainReader &>(*reader()).readMetadata(path);
 }

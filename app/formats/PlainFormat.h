@@ -10,7 +10,7 @@ public:
     Properties properties() const override { return {.hasSettings = true, .canEditMetadata = true}; }
     using QMSoundFormat::settingsForMetadata;
     bool settingsForMetadata(QVariantMap &metadata, const QMSoundQuality &quality) const override;
-    QStringList encodingKeys() const override { return {"QMCodecID", "QMWaveCodecID"}; }
+    QStringList encodingKeys() const override;
     std::optional<QVariantMap> metadataForFile(const QString &path) const override;
     SoundEncoding encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;

@@ -116,14 +116,29 @@ std::vector<TakePlaces::Stretch> QMSoundRecordController::Recording::places() co
     return (_playAlong ? _playAlong->places() : TakePlaces(offset)).stretches(take.length(), take.joints());
 }
 
-/// A finished recording on its way into the document.
-struct QMSoundRecordController::Recorded {
+/// A finished recording on its way into the document. The edit that puts it there owns it, and may be
+/// cancelled or never begin.
+struct QMSoundRecordController::Delivery {
+    /// Opens the recording as a new document, unless it has come into its own one.
+    ~Delivery();
+
     QMSoundData data;
-    QMMarkerList::Markers markers;           ///< counted from the recording's first frame
-    std::vector<TakePlaces::Stretch> places; ///< for a new track
-    std::vector<Document::Answer> whenDone = {};
-    bool isPlaced = false;
+    QMMarkerList::Markers markers;              ///< counted from the recording's first frame
+    std::vector<TakePlaces::Stretch> places;    ///< for a new track
+    std::vector<Document::Answer> whenFinished; ///< called at the end
+    bool isPlaced = false;                      ///< whether the document has it
 };
+
+QMSoundRecordController::Delivery::~Delivery() {
+    platform::inMainAfter(0, [data = std::move(data), markers = std::move(markers),
+                              whenFinished = std::move(whenFinished), isPlaced = isPlaced] {
+        if (!isPlaced && data.length() > 0)
+            QMSoundDocument::documentFromTracks({QMTrack::trackForSound(QMSound::soundWithData(data))},
+                                                tr("New Recording"), {}, markers);
+        for (const Document::Answer &finished : whenFinished)
+            finished(true);
+    });
+}
 
 QMSoundRecordController::QMSoundRecordController(QMSoundDocument &document) : QMDocumentCommands(document) {
     connect(&document, &Document::closed, this, &QMSoundRecordController::rescue);
@@ -207,14 +222,14 @@ void QMSoundRecordController::togglePause() {
 
 // --- Ending
 
-void QMSoundRecordController::stop() { finish(true); }
+void QMSoundRecordController::stop() { end(true); }
 
 void QMSoundRecordController::cancel() {
     if (!_recording || !_recording->hasRecorded())
-        return finish(false);
+        return end(false);
     const auto answered = [this, recording = QPointer(_recording.get())](QMErrorPresenter::Answer answer) {
         if (answer == QMErrorPresenter::Second && recording && recording == _recording.get())
-            finish(false);
+            end(false);
     };
     QMErrorPresenter::showInfo({.message = tr("Are you sure that you want to cancel the recording?"),
                                 .description = tr("All will be lost."),
@@ -223,7 +238,7 @@ void QMSoundRecordController::cancel() {
                                _document.window(), answered);
 }
 
-void QMSoundRecordController::finish(bool keeps) {
+void QMSoundRecordController::end(bool keeps) {
     if (!_recording)
         return;
     _recording->isEnding = true;
@@ -244,7 +259,10 @@ void QMSoundRecordController::takeEnded(const std::shared_ptr<Take> &take,
     _recording->stopOthers();
     if (_recording->keeps) {
         noteWhenSaved(*take, _document);
-        keep();
+        const auto delivery = makeDelivery();
+        _delivery = delivery;
+        if (delivery->data.length() > 0)
+            _recording->isForNewTrack ? addAsTrack(delivery) : pasteIntoTrack(delivery);
     }
     clear();
 }
@@ -266,22 +284,22 @@ void QMSoundRecordController::rescue() {
         return;
     _recording->recorder.stopRunning(); // waits for the last frames
     if (_recording->keeps && _recording->recorder.take())
-        finishRecorded(takeOutRecording());
+        makeDelivery(); // becomes a document of its own, since no edit takes it
     clear();
 }
 
-bool QMSoundRecordController::isWorking() const { return _recording || !_recorded.expired(); }
+bool QMSoundRecordController::isWorking() const { return _recording || !_delivery.expired(); }
 
 void QMSoundRecordController::finishWork(const Document::Answer &finished) {
-    if (const auto recorded = _recorded.lock()) {
-        recorded->whenDone.push_back(finished);
+    if (const auto delivery = _delivery.lock()) {
+        delivery->whenFinished.push_back(finished);
         return;
     }
     if (!_recording)
         return finished(true);
     if (_recording->isEnding || !_recording->hasRecorded()) {
         _recording->whenFinished.push_back(finished);
-        return finish(_recording->isEnding && _recording->keeps);
+        return end(_recording->isEnding && _recording->keeps);
     }
     const auto answered = [this, finished, document = _document.shared_from_this()](auto answer) {
         if (answer != QMErrorPresenter::Second)
@@ -298,54 +316,32 @@ void QMSoundRecordController::finishWork(const Document::Answer &finished) {
 
 // --- Into the document
 
-auto QMSoundRecordController::takeOutRecording() -> std::unique_ptr<Recorded> {
+auto QMSoundRecordController::makeDelivery() -> std::shared_ptr<Delivery> {
     const Take &take = *_recording->recorder.take();
-    return std::make_unique<Recorded>(take.data(), take.markers(), _recording->places(),
+    return std::make_shared<Delivery>(take.data(), take.markers(), _recording->places(),
                                       std::exchange(_recording->whenFinished, {}));
 }
 
-/// Opens the recording as a new document, unless it has come into its own one, and calls those who wait.
-void QMSoundRecordController::finishRecorded(std::unique_ptr<const Recorded> finished) {
-    platform::inMainAfter(0, [recorded = std::shared_ptr(std::move(finished))] {
-        if (!recorded->isPlaced && recorded->data.length() > 0)
-            QMSoundDocument::documentFromTracks(
-                {QMTrack::trackForSound(QMSound::soundWithData(recorded->data))}, tr("New Recording"), {},
-                recorded->markers);
-        for (const Document::Answer &done : recorded->whenDone)
-            done(true);
-    });
-}
-
-void QMSoundRecordController::keep() {
-    // Called when the edit releases the recording, also if it was cancelled or never began.
-    const auto finish = [](const Recorded *recorded) {
-        finishRecorded(std::unique_ptr<const Recorded>(recorded));
-    };
-    const std::shared_ptr<Recorded> recorded(takeOutRecording().release(), finish);
-    _recorded = recorded;
-    if (recorded->data.length() == 0)
-        return;
-    if (_recording->isForNewTrack)
-        return addTrack(recorded);
+void QMSoundRecordController::pasteIntoTrack(const std::shared_ptr<Delivery> &delivery) {
     const auto current = _recording->track;
     const auto begun = _recording->selection;
     const auto edit = [=, this](const std::shared_ptr<QMTrack> &track, const QMSoundSelection &,
                                 QMProcessing &task) -> Result<> {
         const auto sound = track->sound();
         const QMSoundSelection range = sound->startWork(begun);
-        const auto finish = [&, wasEmpty = sound->length() == 0](const QMTrackEdit &) {
+        const auto pasted = [&, wasEmpty = sound->length() == 0](const QMTrackEdit &) {
             platform::inMain([&] {
-                recorded->isPlaced = _document.indexOf(track) >= 0; // it may have closed meanwhile
-                if (recorded->isPlaced)
-                    showRecorded(*track, recorded->markers, wasEmpty);
+                delivery->isPlaced = _document.indexOf(track) >= 0; // it may have closed meanwhile
+                if (delivery->isPlaced)
+                    showPasted(*track, delivery->markers, wasEmpty);
             });
         };
-        platform::inMain([&] { track->setFollower(finish); });
+        platform::inMain([&] { track->setFollower(pasted); });
         const auto ended = qScopeGuard([&] {
             platform::inMain([&] { track->setFollower({}); });
             sound->stopWork();
         });
-        return track->paste(range, {.data = recorded->data}, &task, tr("Recording"));
+        return track->paste(range, {.data = delivery->data}, &task, tr("Recording"));
     };
     const int channels = current->sound()->quality().channels();
     if (begun->range.numberSelected(channels) == channels)
@@ -356,8 +352,7 @@ void QMSoundRecordController::keep() {
 
 /// Adds the markers of a recording and selects what the user wants, as a part of the edit that has just put
 /// the recording into the track and selected it there.
-void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::Markers markers,
-                                           bool wasEmpty) {
+void QMSoundRecordController::showPasted(const QMTrack &track, QMMarkerList::Markers markers, bool wasEmpty) {
     const QMSoundSelection range = track.sound()->safeSelection();
     for (QMMarker &marker : markers)
         marker.position += range.start();
@@ -373,26 +368,26 @@ void QMSoundRecordController::showRecorded(const QMTrack &track, QMMarkerList::M
         Q_EMIT _document.selectionWanted();
 }
 
-void QMSoundRecordController::addTrack(const std::shared_ptr<Recorded> &recorded) {
+void QMSoundRecordController::addAsTrack(const std::shared_ptr<Delivery> &delivery) {
     const auto edit = [=, this, offset = _recording->offset](const auto &, const QMSoundSelection &,
                                                              QMProcessing &task) -> Result<> {
-        const QMSoundData sound = laidOut(recorded->data, recorded->places, offset, &task);
+        const QMSoundData sound = laidOut(delivery->data, delivery->places, offset, &task);
         if (task.cancelled())
             return platform::Error::cancelled();
         if (sound.length() > 0)
-            platform::inMain([&] { putTrack(sound, offset, *recorded); });
-        recorded->isPlaced = true;
+            platform::inMain([&] { putTrack(sound, offset, *delivery); });
+        delivery->isPlaced = true;
         return {};
     };
     const bool isQuick =
-        std::ranges::all_of(recorded->places, [](const auto &place) { return place.drift == 0; });
+        std::ranges::all_of(delivery->places, [](const auto &place) { return place.drift == 0; });
     if (isQuick)
         _document.editAtOnce(_recording->track, tr("Copy Recording"), edit);
     else
         _document.editInBackground(_recording->track, tr("Copy Recording"), edit);
 }
 
-void QMSoundRecordController::putTrack(const QMSoundData &sound, int64_t offset, const Recorded &recorded) {
+void QMSoundRecordController::putTrack(const QMSoundData &sound, int64_t offset, const Delivery &delivery) {
     const auto blank =
         _document.tracks().size() == 1 && _document.length() == 0 ? _document.tracks().front() : nullptr;
     const auto track = QMTrack::trackForSound(QMSound::soundWithData(sound));
@@ -400,9 +395,9 @@ void QMSoundRecordController::putTrack(const QMSoundData &sound, int64_t offset,
     _document.addTrack(track);
     if (blank)
         _document.removeTrack(blank);
-    QMMarkerList::Markers markers = recorded.markers;
+    QMMarkerList::Markers markers = delivery.markers;
     for (QMMarker &marker : markers)
-        marker.position = placeOf(marker.position, recorded.places);
+        marker.position = placeOf(marker.position, delivery.places);
     _document.markers()->addMarkers(markers);
     _document.undoManager()->setName(tr("Record sound"));
     _document.playback().controller().setPlayerPos(offset + sound.length());

@@ -43,20 +43,19 @@ private:
     void recordGeneric(const platform::CommandItem &item);
     void begin(bool intoNewTrack);
     void followPlayThrough(const platform::Notice &);
-    void finish(bool keeps);
+    void end(bool keeps);
     void takeEnded(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
     void rescue();
     void clear();
 
-    struct Recorded;
-    std::unique_ptr<Recorded> takeOutRecording();
-    static void finishRecorded(std::unique_ptr<const Recorded> finished);
-    void keep();
-    void addTrack(const std::shared_ptr<Recorded> &recorded);
-    void putTrack(const QMSoundData &sound, int64_t offset, const Recorded &recorded);
-    void showRecorded(const QMTrack &track, QMMarkerList::Markers markers, bool wasEmpty);
+    struct Delivery;
+    std::shared_ptr<Delivery> makeDelivery();
+    void pasteIntoTrack(const std::shared_ptr<Delivery> &delivery);
+    void addAsTrack(const std::shared_ptr<Delivery> &delivery);
+    void putTrack(const QMSoundData &sound, int64_t offset, const Delivery &delivery);
+    void showPasted(const QMTrack &track, QMMarkerList::Markers markers, bool wasEmpty);
 
     class Recording;
     std::unique_ptr<Recording> _recording; ///< null without a recording
-    std::weak_ptr<Recorded> _recorded;     ///< the last recording, while it is being put into the document
+    std::weak_ptr<Delivery> _delivery;     ///< of the last recording, while it is on its way
 };

@@ -418,8 +418,7 @@ void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     connect(panel, &QDialog::finished, this, [self, panel, kind, saved](int result) {
         if (result != QDialog::Accepted) {
-            if (saved)
-                saved(false);
+            saved(false);
             return;
         }
         self->_metadata = withChanges(self->_metadata, panel->changes());
@@ -430,7 +429,7 @@ void QMSoundRecorderDocument::saveWhereChosen(SaveKind kind, const Answer &saved
 }
 
 /// Returns how to save. If the live file lacks only tags, only these are written.
-Document::Writing QMSoundRecorderDocument::writing(const QString &path, SaveKind kind) {
+Document::Writing QMSoundRecorderDocument::prepareToWrite(const QString &path, SaveKind kind) {
     const bool isLive = kind == SaveKind::Save;
     const auto format = isLive ? _live.format : this->format();
     const bool hasSound =

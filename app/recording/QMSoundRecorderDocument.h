@@ -62,7 +62,7 @@ Q_SIGNALS:
 
 protected:
     QWidget *makeWindow() override;
-    Writing writing(const QString &path, SaveKind kind) override;
+    Writing prepareToWrite(const QString &path, SaveKind kind) override;
     void saveWhereChosen(SaveKind kind, const Answer &saved) override;
     void finishWork(const Answer &finished) override;
 

@@ -79,33 +79,22 @@ void Document::noteChange() {
     Q_EMIT editedChanged();
 }
 
-// Saving
+// Saving, in the order of its steps:
+//
+//     saveInFile       asks whether the document's old file may go,
+//     saveWhereChosen  or where the new one shall be
+//     save             waits for a save that is still running, and calls prepareToWrite
+//     write            writes the file on a worker
+//     finishSave       makes it the document's file, unless it is a copy
 
-void Document::afterSaving(const platform::Job &job) {
-    if (_isSaving)
-        _afterSaving.push_back(job);
-    else
-        job();
-}
-
-void Document::save(const QString &path, SaveKind kind, const Answer &saved) {
-    save(path, kind, [this, path, kind] { return writing(path, kind); }, saved);
-}
-
-void Document::save(const QString &path, SaveKind kind, const std::function<Writing()> &writing,
-                    const Answer &saved) {
-    afterSaving([self = shared_from_this(), path, kind, writing, saved] {
-        self->write(path, kind, writing(), saved);
-    });
-}
-
-void Document::askAndSave(const Answer &saved) {
-    askToWrite([self = shared_from_this(), saved](bool mayWrite) {
-        const auto writing = [self] { return self->writing(self->_path, SaveKind::Save); };
-        if (mayWrite)
-            self->save(self->_path, SaveKind::Save, writing, saved);
-        else if (saved)
-            saved(false);
+void Document::saveInFile(const Answer &saved) {
+    if (_path.isEmpty())
+        return saveWhereChosen(SaveKind::SaveAs, saved);
+    afterSaving([self = shared_from_this(), saved] {
+        if (self->_file != FileState::of(self->_path))
+            self->askToOverwrite(saved);
+        else
+            self->overwrite(saved);
     });
 }
 
@@ -118,16 +107,66 @@ void Document::askToOverwrite(const Answer &saved) {
                                       "new one in its place.");
     const auto answered = [self = shared_from_this(), saved](QMErrorPresenter::Answer answer) {
         if (answer == QMErrorPresenter::First)
-            self->askAndSave(saved);
+            self->overwrite(saved);
         else if (answer == QMErrorPresenter::Second)
             self->saveWhereChosen(SaveKind::SaveAs, saved);
-        else if (saved)
+        else
             saved(false);
     };
     QMErrorPresenter::showInfo({.message = what.arg(displayName()),
                                 .description = then,
                                 .buttons = {tr("Save Anyway"), tr("Save As..."), tr("Cancel")}},
                                _window, answered);
+}
+
+void Document::overwrite(const Answer &saved) {
+    askAboutLosses([self = shared_from_this(), saved](bool maySave) {
+        maySave ? self->save(self->_path, SaveKind::Save, saved) : saved(false);
+    });
+}
+
+void Document::saveWhereChosen(SaveKind kind, const Answer &saved) {
+    askForPath(kind, [self = shared_from_this(), kind, saved](const QString &path) {
+        path.isEmpty() ? saved(false) : self->save(path, kind, saved);
+    });
+}
+
+/// Returns the title that the menu shows for the command with such a document. It ends with dots.
+static QString entryTitle(Document &document, Document::SaveKind kind) {
+    const bool isCopy = kind == Document::SaveKind::SaveTo;
+    platform::CommandItem item = {.command = isCopy ? "saveDocumentTo:" : "saveDocumentAs:",
+                                  .title =
+                                      isCopy ? Document::tr("Save a Copy...") : Document::tr("Save As...")};
+    document.validate(item);
+    return item.title;
+}
+
+void Document::askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen) {
+    auto *dialog = new platform::FilePanel(_window, entryTitle(*this, kind).remove("..."));
+    dialog->setAttribute(Qt::WA_DeleteOnClose);
+    dialog->setAcceptMode(QFileDialog::AcceptSave);
+    dialog->setDirectory(recentFolder());
+    if (const QList<FileKind> kinds = fileKinds(kind); kinds.isEmpty())
+        dialog->selectFile(displayName());
+    else
+        offerKinds(*dialog, displayName(), kinds);
+    connect(dialog, &QDialog::finished, this, [dialog, chosen](int result) {
+        chosen(result == QDialog::Accepted ? dialog->selectedFiles().value(0) : QString());
+    });
+    dialog->open();
+}
+
+void Document::save(const QString &path, SaveKind kind, const Answer &saved) {
+    afterSaving([self = shared_from_this(), path, kind, saved] {
+        self->write(path, kind, self->prepareToWrite(path, kind), saved);
+    });
+}
+
+void Document::afterSaving(const platform::Job &job) {
+    if (_isSaving)
+        _afterSaving.push_back(job);
+    else
+        job();
 }
 
 static Result<> resultOf(const std::function<Result<>()> &writing) {
@@ -151,6 +190,8 @@ static void inBackground(const Document::Writing &writing,
 }
 
 void Document::write(const QString &path, SaveKind kind, const Writing &writing, const Answer &saved) {
+    if (_isSaving)
+        return afterSaving([=, self = shared_from_this()] { self->write(path, kind, writing, saved); });
     _isSaving = true;
     noteStateToWrite();
     const auto file = std::make_shared<FileState>();
@@ -163,19 +204,8 @@ void Document::write(const QString &path, SaveKind kind, const Writing &writing,
         self->finishSave(path, kind, written, *file);
         if (!written && !written.error().isCancelled())
             self->offerAnotherPlace(path, kind, written.error(), saved);
-        else if (saved)
+        else
             saved(bool(written));
-    });
-}
-
-void Document::exportWith(const Writing &writing) {
-    _exports++;
-    inBackground(writing, [self = shared_from_this()](const Result<> &written) {
-        if (--self->_exports == 0)
-            for (const platform::Job &job : std::exchange(self->_whenExported, {}))
-                self->afterSaving(job);
-        if (!written)
-            QMErrorPresenter::presentError(written.error(), self->_window);
     });
 }
 
@@ -194,23 +224,13 @@ void Document::finishSave(const QString &path, SaveKind kind, const Result<> &wr
         afterSaving(job);
 }
 
-/// Returns the title that the menu shows for the command with such a document. It ends with dots.
-static QString entryTitle(Document &document, Document::SaveKind kind) {
-    const bool isCopy = kind == Document::SaveKind::SaveTo;
-    platform::CommandItem item = {.command = isCopy ? "saveDocumentTo:" : "saveDocumentAs:",
-                                  .title =
-                                      isCopy ? Document::tr("Save a Copy...") : Document::tr("Save As...")};
-    document.validate(item);
-    return item.title;
-}
-
 /// Offers to save elsewhere, since the disk may be full or the folder read-only.
 void Document::offerAnotherPlace(const QString &path, SaveKind kind, const platform::Error &error,
                                  const Answer &saved) {
     const auto answered = [self = shared_from_this(), kind, saved](QMErrorPresenter::Answer answer) {
         if (answer == QMErrorPresenter::First)
             self->saveWhereChosen(kind == SaveKind::SaveTo ? kind : SaveKind::SaveAs, saved);
-        else if (saved)
+        else
             saved(false);
     };
     QMErrorPresenter::showInfo({.message = tr("“%1” could not be saved.").arg(QFileInfo(path).fileName()),
@@ -219,38 +239,14 @@ void Document::offerAnotherPlace(const QString &path, SaveKind kind, const platf
                                _window, answered);
 }
 
-void Document::askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen) {
-    auto *dialog = new platform::FilePanel(_window, entryTitle(*this, kind).remove("..."));
-    dialog->setAttribute(Qt::WA_DeleteOnClose);
-    dialog->setAcceptMode(QFileDialog::AcceptSave);
-    dialog->setDirectory(recentFolder());
-    if (const QList<FileKind> kinds = fileKinds(kind); kinds.isEmpty())
-        dialog->selectFile(displayName());
-    else
-        offerKinds(*dialog, displayName(), kinds);
-    connect(dialog, &QDialog::finished, this, [dialog, chosen](int result) {
-        chosen(result == QDialog::Accepted ? dialog->selectedFiles().value(0) : QString());
-    });
-    dialog->open();
-}
-
-void Document::saveWhereChosen(SaveKind kind, const Answer &saved) {
-    askForPath(kind, [self = shared_from_this(), kind, saved](const QString &path) {
-        if (!path.isEmpty())
-            self->save(path, kind, saved);
-        else if (saved)
-            saved(false);
-    });
-}
-
-void Document::saveInFile(const Answer &saved) {
-    if (_path.isEmpty())
-        return saveWhereChosen(SaveKind::SaveAs, saved);
-    afterSaving([self = shared_from_this(), saved] {
-        if (self->_file != FileState::of(self->_path))
-            self->askToOverwrite(saved);
-        else
-            self->askAndSave(saved);
+void Document::exportWith(const Writing &writing) {
+    _exports++;
+    inBackground(writing, [self = shared_from_this()](const Result<> &written) {
+        if (--self->_exports == 0)
+            for (const platform::Job &job : std::exchange(self->_whenExported, {}))
+                self->afterSaving(job);
+        if (!written)
+            QMErrorPresenter::presentError(written.error(), self->_window);
     });
 }
 
@@ -315,8 +311,7 @@ void Document::askToClose(const Answer &closed) {
     askToLeave([self = shared_from_this(), closed](bool mayLeave) {
         if (mayLeave)
             self->close();
-        if (closed)
-            closed(mayLeave);
+        closed(mayLeave);
     });
 }
 
@@ -336,9 +331,9 @@ void Document::close() {
 
 void Document::undo() { _undo->undo(); }
 void Document::redo() { _undo->redo(); }
-void Document::saveDocument() { saveInFile({}); }
-void Document::saveDocumentAs() { saveWhereChosen(SaveKind::SaveAs, {}); }
-void Document::saveDocumentTo() { saveWhereChosen(SaveKind::SaveTo, {}); }
+void Document::saveDocument() { saveInFile(ignore); }
+void Document::saveDocumentAs() { saveWhereChosen(SaveKind::SaveAs, ignore); }
+void Document::saveDocumentTo() { saveWhereChosen(SaveKind::SaveTo, ignore); }
 
 const CommandTable &Document::commands() const {
     static const CommandTable table = CommandTable()

@@ -32,6 +32,7 @@ class Document : public QObject,
     Q_OBJECT
 public:
     using Answer = std::function<void(bool)>;
+    static void ignore(bool) {} ///< for those who need no answer
 
     explicit Document(const std::shared_ptr<platform::Undo> &undo);
     ~Document() override;
@@ -79,10 +80,10 @@ public:
         SaveTo, ///< a copy
     };
     /// Saves in the background, after a save that is still running. Tells the user if it fails.
-    void save(const QString &path, SaveKind kind, const Answer &saved = {});
+    void save(const QString &path, SaveKind kind, const Answer &saved = ignore);
     bool isSaving() const { return _isSaving; }
 
-    /// Writes something on a worker while the user goes on working.
+    /// Writes something on a worker while the user goes on working. The document lives until it has ended.
     using Writing = std::function<platform::Result<>()>;
     /// Writes something other than the document's file, such as an export, side by side with saves and other
     /// exports. Tells the user if it fails.
@@ -93,7 +94,7 @@ public:
     /// everything is saved, or the user doesn't want to save it.
     void askToLeave(const Answer &mayLeave);
     /// Asks the same, and closes the document if the answer is true.
-    void askToClose(const Answer &closed = {});
+    void askToClose(const Answer &closed = ignore);
     /// Closes the document at once.
     virtual void close();
 
@@ -117,33 +118,34 @@ protected:
     /// Makes the document's window, whose next command target must be the document.
     virtual QWidget *makeWindow() = 0;
 
-    /// Returns the function that writes the document in its current state.
-    virtual Writing writing(const QString &path, SaveKind kind) = 0;
-    /// Called on the main thread by a Writing that had to wait: the file will have the document's state at
-    /// this moment, instead of the one at the beginning of the save.
-    void noteStateToWrite() { _written = state(); }
-
     /// Finishes work such as a recording, before the user is asked whether to save. Answers false if the work
     /// should go on, so that the document stays open.
     virtual void finishWork(const Answer &finished) { finished(true); }
-    /// Asks whether the format of the document's own file will do, before saving in it.
-    virtual void askToWrite(const Answer &mayWrite) { mayWrite(true); }
     /// Returns a text for the user about what the file lacks although the document is saved, or an empty text
     /// if the file has everything.
     virtual QString missingInFile() const { return {}; }
-    /// Lets the user choose a place, and proposes a format that keeps everything.
-    virtual void saveWholeWhereChosen(const Answer &saved) { saveWhereChosen(SaveKind::SaveAs, saved); }
-    /// Lets the user choose a place, and saves there.
-    virtual void saveWhereChosen(SaveKind kind, const Answer &saved);
-    /// Returns the kinds of files that askForPath offers. If there are none, any name will do.
-    virtual QList<FileKind> fileKinds(SaveKind) const { return {}; }
-    /// Lets the user choose a place. The path is empty if the user cancelled.
-    virtual void askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen);
-    /// Saves in another way than writing() does. `writing` is called when the save begins.
-    void save(const QString &path, SaveKind kind, const std::function<Writing()> &writing,
-              const Answer &saved);
     /// Answers all pending calls of askToLeave.
     void answerToLeave(bool mayLeave);
+
+    // The parts of a save that differ between documents, in their order. Document.cpp tells all steps.
+
+    /// Asks whether the user accepts what the document's own file can't keep.
+    virtual void askAboutLosses(const Answer &maySave) { maySave(true); }
+    /// Lets the user choose a place, and saves there.
+    virtual void saveWhereChosen(SaveKind kind, const Answer &saved);
+    /// Does the same, and proposes a format that keeps everything.
+    virtual void saveWholeWhereChosen(const Answer &saved) { saveWhereChosen(SaveKind::SaveAs, saved); }
+    /// Lets the user choose a place. The path is empty if the user cancelled.
+    virtual void askForPath(SaveKind kind, const std::function<void(const QString &path)> &chosen);
+    /// Returns the kinds of files that askForPath offers. If there are none, any name will do.
+    virtual QList<FileKind> fileKinds(SaveKind) const { return {}; }
+    /// Returns the function that writes the document in its current state.
+    virtual Writing prepareToWrite(const QString &path, SaveKind kind) = 0;
+    /// Runs a function that writes the document, after a save that is still running.
+    void write(const QString &path, SaveKind kind, const Writing &writing, const Answer &saved);
+    /// Called on the main thread by a Writing that had to wait: the file will have the document's state at
+    /// this moment, instead of the one at the beginning of the save.
+    void noteStateToWrite() { _written = state(); }
 
 private:
     void undo();
@@ -153,8 +155,7 @@ private:
     void saveDocumentTo();
     void saveInFile(const Answer &saved);
     void askToOverwrite(const Answer &saved);
-    void askAndSave(const Answer &saved);
-    void write(const QString &path, SaveKind kind, const Writing &writing, const Answer &saved);
+    void overwrite(const Answer &saved);
     void finishSave(const QString &path, SaveKind kind, const platform::Result<> &written,
                     const FileState &file);
     void offerAnotherPlace(const QString &path, SaveKind kind, const platform::Error &error,

@@ -26,10 +26,7 @@ template <class Test> static std::optional<QMAudioUnitsHolder> find(const Test &
 
 Holders QMAudioUnitsHolder::allHolders() { return holdersOf(platform::InstalledUnits::all()); }
 
-std::optional<QMAudioUnitsHolder> QMAudioUnitsHolder::holderFor(const QString &identifier,
-                                                                const QVariantMap &settings) {
-    if (const QString uri = settings["params"].toMap()["uri"].toString(); !uri.isEmpty())
-        return holderForUri(uri);
+std::optional<QMAudioUnitsHolder> QMAudioUnitsHolder::holderForIdentifier(const QString &identifier) {
     return find([&](const QMAudioUnitsHolder &holder) { return holder.identifier() == identifier; });
 }
 

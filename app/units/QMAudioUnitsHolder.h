@@ -2,7 +2,7 @@
 
 #include "platform/audio/units/InstalledUnits.h"
 
-#include <QVariantMap>
+#include <QString>
 #include <optional>
 #include <vector>
 
@@ -12,10 +12,7 @@ struct QMAudioUnitsHolder : platform::InstalledUnit {
     /// announced by platform::InstalledUnits::Changed.
     static std::vector<QMAudioUnitsHolder> allHolders();
 
-    /// Returns the unit to which stored settings belong. The identifier is used only if the settings don't
-    /// name a unit.
-    static std::optional<QMAudioUnitsHolder> holderFor(const QString &identifier,
-                                                       const QVariantMap &settings = {});
+    static std::optional<QMAudioUnitsHolder> holderForIdentifier(const QString &identifier);
     static std::optional<QMAudioUnitsHolder> holderForName(const QString &name, const QString &manufacturer);
     static std::optional<QMAudioUnitsHolder> holderForUri(const QString &uri);
 

@@ -279,21 +279,6 @@ const QMGap *QMDocumentSoundView::lockAt(const QPointF &point) const {
     return gap == _content.gaps.end() ? nullptr : &*gap;
 }
 
-void QMDocumentSoundView::toggleLock(const QMGap &gap) {
-    QVariantList gaps = _track->metadata()->value("QMGapsList").toList();
-    for (QVariant &value : gaps) {
-        QVariantMap entry = value.toMap();
-        if (entry["pos"].toLongLong() != gap.position)
-            continue;
-        if (gap.locked)
-            entry.remove("locked");
-        else
-            entry["locked"] = true;
-        value = entry;
-    }
-    _track->metadata()->setValue("QMGapsList", gaps);
-}
-
 /// Drags the end of a gap, together with all clips behind it.
 class QMDocumentSoundView::GapDrag : public Drag {
 public:
@@ -470,7 +455,7 @@ std::unique_ptr<QMSoundView::Drag> QMDocumentSoundView::startDrag(const QMouseEv
     if (const QMVolume *point = envelopePointAt(place))
         return std::make_unique<EnvelopeDrag>(*this, *point);
     if (const QMGap *gap = lockAt(place)) {
-        toggleLock(*gap);
+        _track->lockGap(*gap, !gap->locked);
         return nullptr;
     }
     if (const QMGap *gap = gapEndAt(place, event.modifiers()))

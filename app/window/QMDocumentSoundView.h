@@ -64,7 +64,6 @@ private:
     bool canEdit() const; ///< returns false while a task works on the document
     bool canMoveClipAt(const QPointF &point) const;
     std::unique_ptr<Drag> startMove(const QPointF &place);
-    void toggleLock(const QMGap &gap);
     void togglePoint(const QPointF &place);
     void addMarker(bool edits);
     /// Shows the outline of a clip that is dragged here from another track, and how the clips in its way

@@ -234,6 +234,14 @@ void QMTrack::resizeGap(const QMGap &gap, int64_t length) {
     });
 }
 
+void QMTrack::lockGap(const QMGap &gap, bool locked) {
+    std::vector<QMGap> gaps = this->gaps();
+    for (QMGap &each : gaps)
+        if (each.position == gap.position)
+            each.locked = locked;
+    _metadata->setValue("QMGapsList", toList(gaps));
+}
+
 void QMTrack::removeAllGaps() {
     change(Texts::tr("Merge Clip"), [](QMTrackContent &content) {
         content.gaps.clear();

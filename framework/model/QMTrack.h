@@ -92,6 +92,7 @@ public:
     void mergeClips(const QMGap &gap); ///< merges the clips on both sides of a gap
     void removeAllGaps();
     void resizeGap(const QMGap &gap, int64_t length);
+    void lockGap(const QMGap &gap, bool locked);
 
     /// Returns the selection extended on both sides, but not beyond the clip.
     QMSoundSelection extendSelection(const QMSoundSelection &selection, int64_t frames) const;

@@ -8,7 +8,7 @@
 
 namespace platform {
 
-/// Text encodings, with the numbers that files of the macOS edition use. A file may contain other numbers.
+/// Text encodings, with the numbers that files of the earlier edition use. A file may contain other numbers.
 enum class Encoding : uint32_t {
     MacRoman = 0,
     Utf16 = 0x0100, ///< read by its byte-order mark, or as big-endian without one; written with a mark

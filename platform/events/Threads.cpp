@@ -215,11 +215,11 @@ int &heldLocks() {
     return count;
 }
 
-/// Passes a job to a function that runs it on another thread, waits for it, and throws its exception.
-template <class Start> static void runElsewhere(const Job &job, const Start &start) {
+void waitInMain(const Job &job) {
+    Q_ASSERT_X(heldLocks() == 0, "inMain", "the main thread may wait for a lock that this thread holds");
     std::exception_ptr exception;
     const Completion done;
-    start([&job, &exception, done] {
+    mainQueue().add([&job, &exception, done] {
         try {
             job();
         } catch (...) {
@@ -230,11 +230,6 @@ template <class Start> static void runElsewhere(const Job &job, const Start &sta
     done.wait();
     if (exception)
         std::rethrow_exception(exception);
-}
-
-void waitInMain(const Job &job) {
-    Q_ASSERT_X(heldLocks() == 0, "inMain", "the main thread may wait for a lock that this thread holds");
-    runElsewhere(job, [](Job call) { mainQueue().add(std::move(call)); });
 }
 
 void inMainAsync(Job job) {
@@ -313,15 +308,10 @@ void parallelCalls(int count, const std::function<void(int)> &function, void (Co
 }
 
 struct SerialQueue::State {
-    struct Entry {
-        Job job;
-        bool awaited; ///< a thread waits for the job in sync()
-    };
-
-    static void add(const std::shared_ptr<State> &state, Entry entry) {
+    static void add(const std::shared_ptr<State> &state, Job job) {
         {
             const std::lock_guard lock(state->mutex);
-            state->waiting.push_back(std::move(entry));
+            state->waiting.push_back(std::move(job));
             if (std::exchange(state->running, true))
                 return;
         }
@@ -329,33 +319,29 @@ struct SerialQueue::State {
     }
 
     void runAll() {
-        while (const std::optional<Entry> entry = next())
-            if (entry->awaited || !pool().finishing)
-                run(entry->job);
+        while (const std::optional<Job> job = next())
+            if (!pool().finishing)
+                run(*job);
     }
 
-    std::optional<Entry> next() {
+    std::optional<Job> next() {
         const std::lock_guard lock(mutex);
         running = !waiting.empty();
         if (!running)
             return {};
-        Entry entry = std::move(waiting.front());
+        Job job = std::move(waiting.front());
         waiting.pop_front();
-        return entry;
+        return job;
     }
 
     std::mutex mutex; ///< guards the following members
-    std::deque<Entry> waiting;
+    std::deque<Job> waiting;
     bool running = false; ///< a thread is running the jobs one after another
 };
 
 SerialQueue::SerialQueue() : _state(std::make_shared<State>()) {}
 
-void SerialQueue::async(Job job) { State::add(_state, {std::move(job), false}); }
-
-void SerialQueue::sync(const Job &job) {
-    runElsewhere(job, [this](Job call) { State::add(_state, {std::move(call), true}); });
-}
+void SerialQueue::async(Job job) { State::add(_state, std::move(job)); }
 
 /// Serves calls to the main thread until no job runs; either may start the other. Returns false if the
 /// deadline has passed.

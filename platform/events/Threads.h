@@ -11,8 +11,8 @@ namespace platform {
 /// A function to run later or on another thread. Functions that return a value don't convert to it, because a
 /// Result would be lost.
 ///
-/// A job owns the objects that it uses: a shared pointer to the model, a QPointer to a widget, never a bare
-/// `this`.
+/// A job that may outlive its maker owns the objects that it uses: it has a shared pointer to the model, a
+/// QPointer to a widget, never a bare `this`.
 class Job : public std::function<void()> {
 public:
     template <class F>
@@ -93,8 +93,6 @@ class SerialQueue {
 public:
     SerialQueue();
     void async(Job job);
-    /// Runs a job and waits for it, and throws its exception. A job must not call this for its own queue.
-    void sync(const Job &job);
 
 private:
     struct State;
@@ -102,9 +100,8 @@ private:
 };
 
 /// Waits at the end of the program, after the event loop, for running jobs, and runs the functions that they
-/// pass to the main thread. Jobs that wait in a SerialQueue are dropped, unless a thread waits for them in
-/// sync(). Returns false if a job still runs after that time; the process should then end without destroying
-/// what the job uses (std::_Exit).
+/// pass to the main thread. Jobs that wait in a SerialQueue are dropped. Returns false if a job still runs
+/// after that time; the process should then end without destroying what the job uses (std::_Exit).
 bool finishBackground(double seconds);
 /// Returns true while finishBackground() waits: a job whose result nobody needs any more may give up.
 bool isFinishing();

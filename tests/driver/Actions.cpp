@@ -55,9 +55,10 @@ static QString forget(Driver &, Words &) {
 }
 
 static const Lines lines = {
-    {"actions [favourites]", "Answers the last actions, the newest at the end, or the favourites, as JSON.",
+    {"actions [favourites]", "Lists the last actions, the newest at the end, or the favourites, as JSON.",
      actions},
-    {"repeat-action NUMBER [favourites]", "Does one of them on the track: 1 is the topmost.", repeat},
+    {"repeat-action NUMBER [favourites]",
+     "Repeats one of the last actions, or of the favourites. The first one is 1.", repeat},
     {"keep-action NUMBER", "Adds one of the last actions to the favourites.", keep},
-    {"clear-actions", "Forgets the last ones.", forget},
+    {"clear-actions", "Clears the list of the last actions.", forget},
 };

@@ -45,7 +45,7 @@ static QString join(Driver &driver, Words &words) {
 }
 
 static const Lines lines = {
-    {"batch DOCUMENT PATH...", "Does what a batch says with files and folders, and answers its warnings.",
+    {"batch DOCUMENT PATH...", "Runs a batch document on files and folders, and answers its warnings.",
      batch},
-    {"join PATH...", "Joins files to a new document, which the next lines are about.", join},
+    {"join PATH...", "Joins files to a new document, and chooses it for the next lines.", join},
 };

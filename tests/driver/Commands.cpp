@@ -124,12 +124,12 @@ static QString time(Driver &driver, Words &) { return QString::number(driver.mil
 
 static const Lines lines = {
     {"do COMMAND [TAG] [CLASS] [{\"KEY\": VALUE}]",
-     "Gives a command to the menus' target, the first on the road, or the first of a class. The form\n"
-     "that opens is cancelled, and the answer is \"form NAME {ALL ITS VALUES}\". With values, it takes\n"
-     "these and is ended with OK; {} changes none. Of several forms each takes one of [{}, {}].\n"
-     "\"file\": PATH is for a file dialog, \"answer\": BUTTON for an alert.",
+     "Performs a command as the menus do, or gives it to an object of that class. A form that opens is\n"
+     "cancelled, and the answer is \"form NAME {ALL ITS VALUES}\". With values, the form takes them and\n"
+     "ends with OK; {} changes none. Several forms take [{}, {}], in their order. \"file\": PATH answers\n"
+     "a file dialog, and \"answer\": BUTTON an alert.",
      perform},
-    {"help", "Tells what there is.", help},
+    {"help", "Lists all lines, and the commands of the menus.", help},
     {"default KEY VALUE", "Changes a setting of the editor. The value is JSON.", setDefault},
     {"time", "Answers how many milliseconds the last line took.", time},
 };

@@ -124,8 +124,8 @@ static QString play(Driver &driver, Words &words) {
 }
 
 static const Lines lines = {
-    {"track NUMBER", "Makes a track the current one: 1 is the topmost.", chooseTrack},
-    {"track-set KEY VALUE", "Changes the offset, name, volume, mute or type of the track, to JSON.",
+    {"track NUMBER", "Makes a track the current one. The topmost is 1.", chooseTrack},
+    {"track-set KEY VALUE", "Changes the offset, name, volume, mute or type of the track. The value is JSON.",
      setTrack},
     {"select START END [left|right]", "Selects frames of the track.", select},
     {"marker FRAME NAME", "Adds a marker.", addMarker},

@@ -88,13 +88,14 @@ static QString setMetadata(Driver &driver, Words &words) {
 }
 
 static const Lines lines = {
-    {"open PATH", "Opens a file, which the next lines are about.", open},
+    {"open PATH", "Opens a file, and chooses it for the next lines.", open},
     {"close", "Closes the document without a question.", close},
     {"new RATE BITS CHANNELS", "Makes an empty document.", make},
-    {"document NUMBER", "Chooses what the next lines are about: 1 is the oldest that is open.", choose},
+    {"document NUMBER", "Chooses a document for the next lines. The one that has been open longest is 1.",
+     choose},
     {"save PATH [FORMAT]",
-     "Saves as a file, in the format of its extension if none is named. Documents that are no sounds\n"
-     "write a copy.",
+     "Saves the document in another file. Without a name of a format, the extension decides. Documents\n"
+     "other than sounds save a copy.",
      save},
     {"metadata KEY VALUE", "Changes a tag of the document. The value is JSON.", setMetadata},
 };

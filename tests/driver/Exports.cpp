@@ -54,10 +54,10 @@ static const Lines lines = {
      "Writes the table of contents of an audio CD, and its sound to PATH.wav. The keys are those of the\n"
      "form \"Burning\".",
      burnLayout},
-    {"save-selection PATH", "Saves what is selected as a file of its own.", saveSelection},
-    {"export-track PATH", "Saves the current track as a file of its own.", exportTrack},
+    {"save-selection PATH", "Saves the selection in a file.", saveSelection},
+    {"export-track PATH", "Saves the current track in a file.", exportTrack},
     {"split FOLDER [{\"KEY\": VALUE}]",
-     "Makes a file of each stretch between markers. QMSplitFormat, QMAllMarkers, QMStartColor, QMEndColor\n"
-     "and QMNameTracks say how.",
+     "Saves each stretch between markers in a file. The keys are QMSplitFormat, QMAllMarkers,\n"
+     "QMStartColor, QMEndColor and QMNameTracks.",
      split},
 };

@@ -136,11 +136,12 @@ static QString listen(Driver &, Words &words) {
 
 static const Lines lines = {
     {"inputs",
-     "Lists what can be recorded. \"default QMInputDeviceSummary ID\" chooses one, and \"default "
-     "QMSystemRecordingSettings ID\" one of the other programs.",
+     "Lists the inputs, and the programs whose sound can be recorded. \"default QMInputDeviceSummary ID\"\n"
+     "chooses an input, and \"default QMSystemRecordingSettings ID\" a program.",
      listInputs},
     {"listen [ADDRESS] SECONDS [PATH]",
-     "Records the chosen input, or plays and records the radio station with that address. Answers when it\n"
-     "was heard, its highest levels, of 25, its quality, and when its titles began in what was recorded.",
+     "Records the chosen input, or plays and records the radio station with that address. Answers after\n"
+     "how many seconds it was heard, its highest levels (25 at most), its quality, and when its titles "
+     "began.",
      listen},
 };

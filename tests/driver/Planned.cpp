@@ -31,8 +31,7 @@ static QString plan(Driver &driver, Words &words) {
 
 static const Lines lines = {
     {"plan SECONDS [{\"KEY\": VALUE}]",
-     "Plans a recording that begins in so many seconds, and waits until it is saved and open. Keys are "
-     "those\n"
-     "of a schedule; what isn't named is as in a new one.",
+     "Plans a recording that begins after that time, and waits until it is saved and open. The keys are\n"
+     "those of a schedule, which otherwise is like a new one.",
      plan},
 };

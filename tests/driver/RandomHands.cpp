@@ -196,6 +196,6 @@ static QString randomHands(Driver &driver, Words &words) {
 
 static const Lines lines = {
     {"hands SECONDS SEED",
-     "Opens all windows, moves mouse and keys at random, and ends. Needs a desktop of its own: "
-     "see tests/random-hands.",
+     "Opens all windows, moves the mouse and presses keys at random, and ends. It needs a desktop of its\n"
+     "own: see tests/random-hands.",
      randomHands}};

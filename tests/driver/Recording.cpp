@@ -72,5 +72,6 @@ static QString recordTrack(Driver &driver, Words &words) {
 
 static const Lines lines = {
     {"record SECONDS [FILE]", "Records from the default input, into the document or the file.", record},
-    {"record-track SECONDS", "The same into a new track, while the others play.", recordTrack},
+    {"record-track SECONDS", "Records from the default input into a new track, while the others play.",
+     recordTrack},
 };

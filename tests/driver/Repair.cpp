@@ -20,5 +20,5 @@ static QString findClick(Driver &driver, Words &) {
 }
 
 static const Lines lines = {
-    {"find-click", "Selects the next click behind what is selected, as the repair centre does.", findClick},
+    {"find-click", "Selects the next click after the selection, as the repair centre does.", findClick},
 };

@@ -81,8 +81,8 @@ static QString setRack(Driver &driver, Words &words) {
 
 static const Lines lines = {
     {"units",
-     "Lists the effect units of this machine: do applyAU: {\"unit\": URI, \"SYMBOL\": VALUE} applies one, "
+     "Lists the effect units of this machine. do applyAU: {\"unit\": URI, \"SYMBOL\": VALUE} applies one,\n"
      "and do rack: {\"effects\": [URI or the same, ...]} several.",
      units},
-    {"rack TRACK [URI...]", "Has a track heard through these units: 1 is the topmost.", setRack},
+    {"rack TRACK [URI...]", "Plays a track through these units. The topmost track is 1.", setRack},
 };

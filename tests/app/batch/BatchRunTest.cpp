@@ -124,6 +124,10 @@ TEST_F(BatchRunTest, KeepsOriginalsThatHoldMore) {
     EXPECT_THAT(run({"a.wav"}), HasSubstr("lacks something. Markers will be lost."));
     EXPECT_EQ(sampleIn(path("a.wav")), 5);
     EXPECT_EQ(sampleIn(path("a.au")), 5);
+    write("cut.wav", 5);
+    ASSERT_TRUE(QFile::resize(path("cut.wav"), QFileInfo(path("cut.wav")).size() - 8));
+    EXPECT_THAT(run({"cut.wav"}), HasSubstr("'cut.wav': The file is damaged."));
+    EXPECT_EQ(sampleIn(path("cut.wav")), 5);
     EXPECT_THAT(inTrash(), testing::IsEmpty());
 
     _processor.deleteOriginal = false; // the user gets only a warning

@@ -190,9 +190,7 @@ TEST_F(EffectCommandTest, GoesFromTheMenuToAnUndoStepAndAgain) {
     EXPECT_EQ(samplesOf(*track), expected);
     EXPECT_EQ(undoNames(*document), QStringList({"Amplify", "Amplify", "Amplify"}));
     EXPECT_EQ(samplesOf(*track), std::vector<int16_t>(1000, 8000));
-    EXPECT_EQ(QMSoundDocument::withTrack(*track), document);
     closeAll();
-    EXPECT_EQ(QMSoundDocument::withTrack(*track), nullptr);
     EXPECT_FALSE(actions.canPerform(actions.actions().last())) << "there is no track in front";
 }
 

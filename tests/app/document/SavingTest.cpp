@@ -135,11 +135,17 @@ TEST_F(Saving, WritesTagsAloneOnlyWhereTheFileHoldsTheSameSound) {
         {"the tempo", [&] { document->setBeats(document->beats() + 1); }, true},
         {"the volume", [&] { document->currentTrack()->metadata()->setValue("volume", 0.5); }, false},
         {"a tag after all that", [] {}, true},
+        {"a file of another program",
+         [&] { EXPECT_TRUE(platform::writeFile(document->path(), "another sound")); }, false},
     };
     for (const auto &[what, change, onlyTags] : cases) {
         change();
         setTitle(*document, what);
         save(*document);
+        if (dialogInFront()) {
+            click(dialogInFront(), "Save Anyway");
+            EXPECT_TRUE(comesTrue([&] { return !dialogInFront() && !document->isSaving(); }));
+        }
         EXPECT_FALSE(document->isEdited()) << what;
         EXPECT_EQ(platform::readFile(document->path())->endsWith(QByteArray("Title: ") + what), onlyTags)
             << what;

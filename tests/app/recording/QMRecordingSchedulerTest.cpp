@@ -125,6 +125,7 @@ TEST(NextDate, FollowsTheCalendar) {
         {"Europe/Berlin", "2027-03-01 09:00", Scheduler::Daily, "2027-03-08 08:59", "2027-03-08 09:00"},
         {"Europe/Berlin", "2027-03-01 09:00", Scheduler::Daily, "2027-03-08 09:00", "2027-03-08 09:00"},
         {"Europe/Berlin", "2027-03-01 09:00", Scheduler::Daily, "2027-03-08 09:01", "2027-03-09 09:00"},
+        {"Europe/Berlin", "2027-03-15 20:00", Scheduler::Weekly, "2027-03-22 10:00", "2027-03-22 20:00"},
         // Both changes of summer time, and the night in which half past two doesn't exist.
         {"Europe/Berlin", "2027-03-21 07:00", Scheduler::Weekly, "2027-03-21 07:01", "2027-03-28 07:00"},
         {"Europe/Berlin", "2027-10-30 07:00", Scheduler::Daily, "2027-10-30 07:01", "2027-10-31 07:00"},

@@ -49,7 +49,7 @@ protected:
     };
     QWidget *makeWindow() override { return new Window(this); }
 
-    Writing writing(const QString &path, SaveKind) override {
+    Writing prepareToWrite(const QString &path, SaveKind) override {
         return [path, text = text, mayWrite = mayWrite] {
             if (mayWrite)
                 mayWrite->acquire();

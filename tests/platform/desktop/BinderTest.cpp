@@ -18,7 +18,7 @@ const QVariantMap preset = {{"name", "Voice"},    {"rate", 44100}, {"curve", 2},
 
 struct BinderTest : testing::Test {
     BinderTest() {
-        addConverter("hertz", {[](const QVariant &rate) { return rate.toString() + " Hz"; },
+        addConverter("hertz", {[](const QVariant &rate) { return QString::number(rate.toInt()) + " Hz"; },
                                [](const QVariant &text) {
                                    bool valid = false;
                                    const int rate = text.toString().remove("Hz").trimmed().toInt(&valid);
@@ -57,6 +57,11 @@ TEST_F(BinderTest, ShowsEachControlItsValueAndChangesNone) {
     settings.setValue("amount", 1.23456);
     EXPECT_EQ(ui.amount->text(), "1.23 dB");
     EXPECT_EQ(settings.value("amount"), 1.23456);
+
+    settings.setValue("rate", 44099.6);
+    type(ui.rate, ui.rate->text());
+    EXPECT_TRUE(binder->commit());
+    EXPECT_EQ(settings.value("rate"), 44099.6);
 }
 
 TEST_F(BinderTest, TakesWhatTheUserDoesInTheTypesThatTheSettingsHave) {

@@ -131,7 +131,6 @@ TEST(Async, ExceptionsOfUnattendedJobsReachTheHandler) {
     EXPECT_TRUE(finishBackground(60));
     SerialQueue queue;
     queue.async([] { throw std::runtime_error("queued job"); });
-    queue.sync([] {});
     inMainAsync([] { throw std::runtime_error("at once"); });
     inMainAfter(0, [] { throw std::runtime_error("soon"); });
     inMainAfter(0.001, [] { throw 1; });
@@ -202,15 +201,6 @@ TEST(SerialQueue, KeepsTheOrderAlsoWhenItIsGone) {
     EXPECT_EQ(calls, expected);
 }
 
-TEST(SerialQueue, SyncWaitsForItsTurnAndThrows) {
-    SerialQueue queue;
-    int calls = 0;
-    queue.async([&] { inMain([&] { ++calls; }); });
-    queue.sync([&] { EXPECT_EQ(calls++, 1); });
-    EXPECT_EQ(calls, 2);
-    EXPECT_THROW(queue.sync([] { throw std::runtime_error("full"); }), std::runtime_error);
-}
-
 TEST(FinishBackground, ServesWhatRunsAndDropsWhatWaits) {
     SerialQueue queue;
     std::atomic<bool> dropped = true;
@@ -223,7 +213,6 @@ TEST(FinishBackground, ServesWhatRunsAndDropsWhatWaits) {
         const Completion part;
         async([part] { part.finish(); });
         part.wait();
-        SerialQueue().sync([] {});
         inMain([&] { saved = true; });
     });
     queue.async([&] { dropped = false; });
