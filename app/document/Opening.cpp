@@ -32,7 +32,10 @@ QWidget *QMSoundDocument::makeWindow() {
 }
 
 std::shared_ptr<QMSoundDocument> QMSoundDocument::make() {
-    const auto document = std::make_shared<QMSoundDocument>(Construction());
+    // The last owner may be an edit, which ends on a worker, but notices reach the document on this thread.
+    const std::shared_ptr<QMSoundDocument> document(
+        new QMSoundDocument(Construction()),
+        [](const QMSoundDocument *last) { platform::inMainAsync([last] { delete last; }); });
     Documents::shared().add(document);
     return document;
 }

@@ -40,7 +40,8 @@ std::optional<platform::Error> QMBlockTransformer::error() const {
 
 int QMBlockTransformer::sizeAt(double rate, int size) {
     const double octaves = rate > 0 ? std::round(std::log2(rate / 46000)) : 0;
-    return int(std::clamp(std::ldexp(size, int(octaves)), std::ldexp(1, QMFFT::LeastLogSize),
+    // Responses are computed from half a block, which needs the size of a transform, too.
+    return int(std::clamp(std::ldexp(size, int(octaves)), std::ldexp(2, QMFFT::LeastLogSize),
                           std::ldexp(1, QMFFT::MostLogSize)));
 }
 

@@ -40,7 +40,9 @@ TEST(QMResponseEffect, GivesBackWhatItsResponseLeavesAlone) {
     for (const Steps steps : {Steps::Small, Steps::Large})
         for (const size_t frames : {0, 1, 4096, 100'001}) {
             const std::vector<float> samples = noise(2 * frames);
-            EXPECT_TRUE(filtered(std::make_shared<ListSource>(samples, 2), same, steps) == samples) << frames;
+            for (const double rate : {1.0, 44100.0})
+                EXPECT_TRUE(filtered(std::make_shared<ListSource>(samples, 2, rate), same, steps) == samples)
+                    << frames << " at " << rate;
         }
 }
 
