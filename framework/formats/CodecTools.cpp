@@ -68,11 +68,16 @@ Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arg
                                   const QMSoundQuality &quality, double seconds, QMProcessing &task,
                                   QString *words) try {
     TrackFiller sound(quality);
-    if (Result<> read = readFromTool(
-            program, arguments, quality, seconds, task,
-            [&](std::span<const std::byte> frames) { sound.add(frames); }, words);
-        !read)
-        return read.error();
+    bool hasSound = false;
+    const auto take = [&](std::span<const std::byte> frames) {
+        sound.add(frames);
+        hasSound |= !frames.empty();
+    };
+    if (const Result<> read = readFromTool(program, arguments, quality, seconds, task, take, words); !read) {
+        if (!words || !hasSound || read.error().isCancelled())
+            return read.error();
+        *words += "\n[error] " + read.error().text;
+    }
     return sound.finish().front()->sound()->data();
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());

@@ -35,7 +35,8 @@ platform::Result<> readFromTool(const QString &program, const QStringList &argum
                                 const QMSoundQuality &quality, double seconds, QMProcessing &task,
                                 const std::function<void(std::span<std::byte>)> &take,
                                 QString *words = nullptr);
-/// Does the same, and returns the frames as one sound.
+/// Does the same, and returns the frames as one sound. If words is given and the tool fails in the middle,
+/// the sound ends there, and the last of the words is the error.
 platform::Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
                                             const QMSoundQuality &quality, double seconds, QMProcessing &task,
                                             QString *words = nullptr);

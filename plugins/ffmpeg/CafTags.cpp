@@ -44,12 +44,16 @@ constexpr char Encoder[] = "encoding application", NominalRate[] = "nominal bit 
 // Reading
 
 void readTexts(CFile &file, QVariantMap &metadata) {
-    if (!file.OpenFirstChunk(Info))
+    int64_t size = 0;
+    if (!file.OpenFirstChunk(Info, &size))
         return;
     quint32 count;
     file >> count;
     QVariantMap others;
-    for (CString name, text; count > 0 && file.LastError() == 0; count--) {
+    constexpr int64_t LeastBytes = 2; // two empty texts
+    CString name, text;
+    for (int64_t left = std::min<int64_t>(count, size / LeastBytes); left > 0 && file.LastError() == 0;
+         left--) {
         file >> name >> text;
         const auto known = std::ranges::find_if(
             KnownTexts, [&](const auto &entry) { return name.GetString() == entry.name; });
