@@ -9,6 +9,9 @@
 
 using platform::StreamDescription;
 
+/// Bytes that copies leave free on the disk, which is enough to record for an hour.
+static constexpr int64_t Reserve = int64_t(3) << 29;
+
 static std::atomic<int> openFiles = 0;
 
 SourceFile::SourceFile(const QString &path) : CFile(CFileRec(path), ReadOnly) { openFiles++; }
@@ -57,6 +60,11 @@ FileFragment::FileFragment(std::shared_ptr<SourceFile> file, const StreamDescrip
 FileFragment::Place FileFragment::place() const {
     const std::lock_guard lock(_mutex);
     return _place;
+}
+
+void FileFragment::setPlace(const Place &place) const {
+    const std::lock_guard lock(_mutex);
+    _place = place;
 }
 
 void FileFragment::read(SourceFile &file, std::byte *to, int64_t first, int64_t count, int bits) const {
@@ -108,13 +116,14 @@ void FileFragment::lookThrough() const try {
     throw;
 }
 
-void FileFragment::keep() const {
+std::function<void()> FileFragment::keep() const {
     const std::lock_guard lock(_work);
-    const auto [file, kept] = place();
-    if (kept)
-        return;
+    const Place old = place();
+    if (old.kept)
+        return {};
     try {
-        copy(*file);
+        copy(*old.file);
+        return [this, old] { setPlace(old); };
     } catch (const QMStorageError &) {
         if (!_summary)
             lookThrough(); // so that waveforms can still be drawn
@@ -127,9 +136,10 @@ void FileFragment::copy(SourceFile &file) const {
     const auto fill = [&](std::byte *to) {
         read(file, to, 0, frames() * _format.channels, 8 * _storedBytes);
     };
-    const auto copy = PackedFragment::store(quality, frames(), fill);
-    if (!_summary)
-        _summary = &copy->summary();
-    const std::lock_guard storage(_mutex);
-    _place = {nullptr, copy};
+    const auto copy = PackedFragment::store(quality, frames(), fill, Reserve);
+    if (!_summary) {
+        _found = copy->summary(); // the copy may be given up
+        _summary = &_found;
+    }
+    setPlace({nullptr, copy});
 }

@@ -31,7 +31,7 @@ public:
     const QMSummary &summary() const override;
     bool isSummarised() const override { return _summary; }
     bool isUnreadable() const override { return _isUnreadable; }
-    void keep() const override;
+    std::function<void()> keep() const override;
 
 private:
     struct Place {
@@ -39,6 +39,7 @@ private:
         std::shared_ptr<const QMDataFragment> kept; ///< null while the frames are still in the file
     };
     Place place() const;
+    void setPlace(const Place &place) const;
     void read(SourceFile &file, std::byte *to, int64_t first, int64_t count, int bits) const;
     void lookThrough() const;
     void copy(SourceFile &file) const;

@@ -15,6 +15,7 @@
 #include <set>
 #include <sys/file.h>
 #include <sys/resource.h>
+#include <sys/statvfs.h>
 
 static std::mutex mutex; // guards files()
 
@@ -40,11 +41,11 @@ static std::set<CTempFile *> &files() {
 
 [[noreturn]] static void failToStore(int error) {
     if (error == EMFILE || error == ENFILE)
-        throw QMStorageError(QCoreApplication::translate(
+        throw QMNoRoomError(QCoreApplication::translate(
             "QMDataFragment",
             "So many files are open that the system allows no more for temporary data. Close some documents, "
             "or have fewer steps that can be undone."));
-    throw QMStorageError(QCoreApplication::translate(
+    throw QMNoRoomError(QCoreApplication::translate(
         "QMDataFragment",
         "The temporary file could not be resized. Make sure that you have writing permissions and "
         "that there is sufficient free space on the disk used for temporary files"));
@@ -69,6 +70,12 @@ CTempFile::~CTempFile() {
         files().erase(this);
     }
     DestroyFile();
+}
+
+void CTempFile::CheckSpace(int64_t bytes) const {
+    struct statvfs disk = {};
+    if (fstatvfs(Descriptor(), &disk) == 0 && int64_t(disk.f_bavail * disk.f_frsize) < bytes)
+        failToStore(ENOSPC);
 }
 
 void CTempFile::Store(const void *from, int64_t position, int64_t bytes) {

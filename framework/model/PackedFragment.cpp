@@ -7,13 +7,13 @@
 using platform::StreamDescription;
 
 std::shared_ptr<const QMDataFragment> PackedFragment::store(const QMSoundQuality &quality, int64_t frames,
-                                                            const Fill &fill) {
-    const auto stored = QMDataFragment::store(quality, frames, fill);
+                                                            const Fill &fill, int64_t reserve) {
+    const auto stored = QMDataFragment::store(quality, frames, fill, reserve);
     return quality.bytes() < 4 ? std::make_shared<const PackedFragment>(stored, quality.bytes()) : stored;
 }
 
 PackedFragment::PackedFragment(const std::shared_ptr<const QMDataFragment> &integers, int bytes) :
-    QMDataFragment(integers->summary(), integers->frames()), _integers(integers), _bytes(bytes) {}
+    QMDataFragment({}, integers->frames()), _integers(integers), _bytes(bytes) {}
 
 QMSoundData PackedFragment::floatsOf(const QMSoundData &integers) {
     const QMSoundQuality &quality = integers.quality();

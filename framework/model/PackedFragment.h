@@ -9,11 +9,12 @@ class PackedFragment : public QMDataFragment {
 public:
     /// Stores interleaved frames of integers, as QMDataFragment::store does. Floats are stored as floats.
     static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, int64_t frames,
-                                                       const Fill &fill);
+                                                       const Fill &fill, int64_t reserve = 0);
     explicit PackedFragment(const std::shared_ptr<const QMDataFragment> &integers, int bytes);
     /// Returns the floats of a sound that has just been stored as integers.
     static QMSoundData floatsOf(const QMSoundData &integers);
 
+    const QMSummary &summary() const override { return _integers->summary(); }
     void readData(void *to, int64_t offset, int64_t bytes) const override;
     bool readIntegers(void *to, int64_t first, int64_t count, int bytes) const override;
 

@@ -65,9 +65,9 @@ private:
 
 class QMDiskDataFragment : public QMDataFragment {
 public:
-    QMDiskDataFragment(const QMSoundQuality &quality, const void *samples, int64_t frames) :
+    QMDiskDataFragment(const QMSoundQuality &quality, const void *samples, int64_t frames, int64_t reserve) :
         QMDataFragment(QMSummary(quality, samples, frames), frames), _space(frames * quality.sample()) {
-        _space.write(samples);
+        _space.write(samples, reserve);
     }
     void readData(void *to, int64_t offset, int64_t bytes) const override { _space.read(to, offset, bytes); }
 
@@ -97,7 +97,7 @@ static std::unique_ptr<Memory> memoryFor(int64_t bytes) {
 }
 
 std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality &quality, int64_t frames,
-                                                            const Fill &fill) {
+                                                            const Fill &fill, int64_t reserve) {
     const int64_t bytes = frames * quality.sample();
     if (std::unique_ptr<Memory> memory = memoryFor(bytes)) {
         fill(memory->bytes());
@@ -107,17 +107,17 @@ std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality
     }
     const auto samples = std::make_unique_for_overwrite<std::byte[]>(size_t(bytes));
     fill(samples.get());
-    return store(quality, samples.get(), frames);
+    return store(quality, samples.get(), frames, reserve);
 }
 
-std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality &quality,
-                                                            const void *samples, int64_t frames) {
+std::shared_ptr<const QMDataFragment>
+QMDataFragment::store(const QMSoundQuality &quality, const void *samples, int64_t frames, int64_t reserve) {
     const int64_t bytes = frames * quality.sample();
     if (areZeros(samples, bytes))
         return std::make_shared<const QMSilentDataFragment>(quality, samples, frames);
     std::unique_ptr<Memory> memory = memoryFor(bytes);
     if (!memory)
-        return std::make_shared<const QMDiskDataFragment>(quality, samples, frames);
+        return std::make_shared<const QMDiskDataFragment>(quality, samples, frames, reserve);
     std::memcpy(memory->bytes(), samples, size_t(bytes));
     return std::make_shared<const QMRAMDataFragment>(quality, std::move(memory), frames);
 }

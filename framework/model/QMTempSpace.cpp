@@ -83,7 +83,11 @@ QMTempSpace::~QMTempSpace() {
         std::erase(all.files, _file);
 }
 
-void QMTempSpace::write(const void *from) const { _file->file.Store(from, _offset, _size); }
+void QMTempSpace::write(const void *from, int64_t reserve) const {
+    if (reserve > 0)
+        _file->file.CheckSpace(_size + reserve);
+    _file->file.Store(from, _offset, _size);
+}
 
 void QMTempSpace::read(void *to, int64_t offset, int64_t bytes) const {
     _file->file.Load(to, _offset + offset, bytes);

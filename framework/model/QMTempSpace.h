@@ -16,7 +16,8 @@ public:
     QMTempSpace &operator=(const QMTempSpace &) = delete;
 
     /// Both throw a QMStorageError.
-    void write(const void *from) const; ///< writes as many bytes as the space has
+    /// Writes as many bytes as the space has, and leaves the reserve free on the disk.
+    void write(const void *from, int64_t reserve = 0) const;
     void read(void *to, int64_t offset, int64_t bytes) const;
 
 private:

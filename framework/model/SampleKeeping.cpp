@@ -26,35 +26,60 @@ public:
     explicit Keeping(const std::vector<QMSoundData> &sounds) {
         for (const QMSoundData &sound : sounds)
             for (const auto &fragment : sound.fragments())
-                _fragments.push_back(fragment);
+                _entries.push_back({fragment});
     }
 
-    /// Returns the first error.
+    /// Returns the first error. If there is no space for all, gives up the copies, since the files must stay
+    /// as they are anyway.
     QString run() {
         platform::parallel(mostWorkers(), [this](int) { work(); });
+        if (_isFull)
+            for (const Entry &entry : _entries)
+                if (const auto fragment = entry.fragment.lock(); fragment && entry.giveUp)
+                    entry.giveUp();
         return _failure;
     }
 
 private:
+    struct Entry {
+        std::weak_ptr<const QMDataFragment> fragment;
+        std::function<void()> giveUp = {}; ///< empty if it has no copy
+    };
+
     void work() {
-        for (size_t i = _next++; i < _fragments.size(); i = _next++) {
-            if (_fragments[i].expired())
+        for (size_t i = _next++; i < _entries.size(); i = _next++) {
+            if (_entries[i].fragment.expired())
                 continue;
             places().acquire();
             const auto leave = qScopeGuard([] { places().release(); });
-            try {
-                if (const auto fragment = _fragments[i].lock())
-                    fragment->keep();
-            } catch (const QMStorageError &error) {
-                const std::lock_guard lock(_mutex);
-                if (_failure.isEmpty())
-                    _failure = error.what();
-            }
+            if (const auto fragment = _entries[i].fragment.lock())
+                keep(*fragment, _entries[i].giveUp);
         }
     }
 
-    std::vector<std::weak_ptr<const QMDataFragment>> _fragments;
+    void keep(const QMDataFragment &fragment, std::function<void()> &giveUp) {
+        try {
+            if (_isFull)
+                fragment.summary(); // so that waveforms can still be drawn
+            else
+                giveUp = fragment.keep();
+        } catch (const QMNoRoomError &error) {
+            _isFull = true;
+            noteFailure(error);
+        } catch (const QMStorageError &error) {
+            noteFailure(error);
+        }
+    }
+
+    void noteFailure(const QMStorageError &error) {
+        const std::lock_guard lock(_mutex);
+        if (_failure.isEmpty())
+            _failure = error.what();
+    }
+
+    std::vector<Entry> _entries;
     std::atomic<size_t> _next = 0;
+    std::atomic<bool> _isFull = false;
     std::mutex _mutex; ///< guards _failure
     QString _failure;
 };

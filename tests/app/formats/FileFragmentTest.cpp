@@ -4,9 +4,11 @@
 #include "app/formats/QMWaveFormat.h"
 #include "framework/model/SampleKeeping.h"
 #include "platform/events/Threads.h"
+#include "platform/system/Folders.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/formats/FormatTest.h"
 
+#include <QDir>
 #include <csignal>
 #include <sys/resource.h>
 
@@ -28,6 +30,9 @@ protected:
     }
     static QByteArray samples(const QMSoundData &data) {
         return floatsOf(*QMTrack::trackForSound(QMSound::soundWithData(data)));
+    }
+    static QStringList temporaryFiles() {
+        return QDir(*platform::temporaryFolder()).entryList({"Temp_Velm_*"}, QDir::Files);
     }
     static void keep(const QMSoundData &data) {
         keepSamples({data}, [](const QString &why) { ADD_FAILURE() << why.toStdString(); });
@@ -93,17 +98,19 @@ TEST_F(FileFragmentTest, TellsWhatCanNoLongerBeRead) {
     EXPECT_EQ(waveform(data), seen);
 }
 
-TEST_F(FileFragmentTest, IsSeenAlsoWhereThereIsNoRoomToKeepIt) {
-    outputOf("sox", {"-n", "-r", "8000", "-b", "16", original, "synth", "600", "sine"});
+/// A copy of a part would be of no use, and its space is better left to a recording.
+TEST_F(FileFragmentTest, IsSeenButTakesNothingWhereThereIsNoRoomToKeepAll) {
+    outputOf("sox", {"-n", "-r", "48000", "-b", "16", original, "synth", "600", "sine"});
     const std::vector<QMPeak> seen = waveform(dataOf(QMWaveFormat(), original));
     const QMSoundData data = dataOf(QMWaveFormat(), original);
 
+    const QStringList before = temporaryFiles();
     platform::UserDefaults &defaults = platform::UserDefaults::standard();
     const QVariant memory = defaults.value("QMMaxRAMUsage");
     defaults.setValue("QMMaxRAMUsage", 0);
     rlimit limit;
     getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit little = {1 << 10, limit.rlim_max};
+    const rlimit little = {30 << 20, limit.rlim_max};
     std::signal(SIGXFSZ, SIG_IGN);
     setrlimit(RLIMIT_FSIZE, &little);
     QString told;
@@ -113,6 +120,7 @@ TEST_F(FileFragmentTest, IsSeenAlsoWhereThereIsNoRoomToKeepIt) {
     defaults.setValue("QMMaxRAMUsage", memory);
 
     EXPECT_NE(told, "");
+    EXPECT_EQ(temporaryFiles(), before);
     bool known = false;
     EXPECT_EQ(waveform(data, &known), seen);
     EXPECT_TRUE(known);
