@@ -62,6 +62,7 @@ void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cut
             return piece.error();
         platform::inMain([&] {
             piece->markers = markersIn(range, _document, track);
+            piece->wasCut = cuts;
             use(*track, *piece);
         });
         return cuts ? track->clear(range, &task, tr("Cut")) : platform::Result<>();
@@ -164,7 +165,7 @@ void QMClipboardCommands::addAsTrack(const QMTrackPiece &piece, int64_t position
     for (QMMarker &marker : markers)
         marker.position += position;
     _document.addTrack(track);
-    _document.markers()->addMarkers(markers);
+    _document.markers()->replaceMarkers(markers, markers); // another track may have the same ones
     _document.undoManager()->setName(tr("Paste to New Track"));
 }
 

@@ -203,10 +203,12 @@ void QMMarkerList::clearMarkers(const QMSoundSelection &range) {
     change(std::move(changed), nullptr);
 }
 
-/// Replaces markers by those of the new sound, if no sound has moved.
-void QMMarkerList::exchange(const Markers &old, Markers brought, const QMSoundSelection &range) {
+/// Replaces markers by those of the new sound, if no sound has moved. Those that another track has at the
+/// same places don't get a double.
+void QMMarkerList::exchange(Markers old, Markers brought, const QMSoundSelection &range) {
     for (QMMarker &marker : brought)
         marker.position += range.start();
+    old.insert(old.end(), brought.begin(), brought.end());
     replaceMarkers(old, brought);
 }
 
@@ -251,8 +253,8 @@ void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     inside = keepsReplaced || swap.sameSound ? scaledMarkers(inside, ratio) : Markers();
     inside.insert(inside.end(), swap.markers.begin(), swap.markers.end());
     clearMarkers(range);
-    const Markers there = markersFrom(range.start(), range.start());
-    change(without(*_markers, standInsFor(swap, there)), nullptr);
+    if (swap.wasCut)
+        change(without(*_markers, standInsFor(swap, markersFrom(range.start(), range.start()))), nullptr);
     insertMarkers(inside, {range.start(), range.start() + swap.newLength});
 }
 

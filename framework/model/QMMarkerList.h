@@ -61,7 +61,7 @@ public:
 
 private:
     void change(Markers markers, const char *action);
-    void exchange(const Markers &old, Markers brought, const QMSoundSelection &range);
+    void exchange(Markers old, Markers brought, const QMSoundSelection &range);
 
     std::shared_ptr<const Markers> _markers;
     std::weak_ptr<QMUndoManager> _manager;

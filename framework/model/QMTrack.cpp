@@ -427,6 +427,7 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
     const QMSoundSelection now = content.replace(range, *data, envelopes, piece.gaps);
     QMTrackSwap &swap = content.swaps.front();
     swap.markers = piece.markers;
+    swap.wasCut = piece.wasCut;
     swap.sameSound = piece.sameSound;
     if (piece.mixedInto)
         swap = {.range = {swap.range.start() + swap.newLength, swap.range.end()},

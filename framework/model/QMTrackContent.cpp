@@ -21,7 +21,10 @@ std::vector<QMGap> scaledGaps(std::vector<QMGap> gaps, double ratio, int64_t new
 
 void QMTrackEdit::moveMarkers(QMMarkerList &markers, bool keepsReplaced) const {
     const QMMarkerList::Markers &all = markers.markers();
-    const auto behind = std::ranges::find_if(all, [&](const auto &marker) { return marker.position > end; });
+    const auto behind =
+        swaps.front().wasEmpty
+            ? all.end()
+            : std::ranges::find_if(all, [&](const auto &marker) { return marker.position > end; });
     const auto followers = std::make_shared<QMMarkerList>(QMMarkerList::Markers(all.begin(), behind));
     for (const QMTrackSwap &swap : swaps)
         swap.newLength == 0 && !swap.mixedInto ? cutMarkers(*followers, swap.range, end)

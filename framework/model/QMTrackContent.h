@@ -48,6 +48,7 @@ struct QMTrackSwap {
     bool inAllTracks = false; ///< the range is removed from all tracks, and the caller moves the markers
     std::optional<int64_t> mixedInto = {}; ///< the position into which the range's sound was mixed
     std::vector<QMMarker> markers = {};    ///< those of the new sound, with positions from its start
+    bool wasCut = false; ///< the new sound was cut out, so others may stand in for its markers
     bool operator==(const QMTrackSwap &) const = default;
 };
 

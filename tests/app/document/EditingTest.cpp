@@ -381,6 +381,33 @@ TEST_F(Editing, MarkersComeBackWithTheirSoundOnce) {
     }
 }
 
+TEST_F(Editing, ACopyBringsItsMarkersAndLeavesTheOldOnes) {
+    const QMMarkerList::Markers markers = {{"Intro", 0}, {"Main", 1000}, {"End", 4000}};
+    const struct {
+        QMSoundSelection copied;
+        std::vector<const char *> pasting;
+        QMMarkerList::Markers now;
+    } cases[] = {
+        {{0, 1000}, {"paste:"}, {{"Intro", 0}, {"Intro", 1000}, {"Main", 2000}, {"End", 5000}}},
+        {{0, 4000},
+         {"paste:"},
+         {{"Intro", 0}, {"Main", 1000}, {"End", 4000}, {"Intro", 4000}, {"Main", 5000}, {"End", 8000}}},
+        {{0, 4000}, {"newTrack:", "paste:"}, markers},
+        {{0, 4000}, {"pasteToNew:"}, markers},
+    };
+    for (const auto &[copied, pasting, now] : cases) {
+        SCOPED_TRACE(pasting.front());
+        const auto track = steadyTrack(1, 4000);
+        const auto document = QMSoundDocument::documentFromTracks({track}, {}, {}, markers);
+        track->sound()->setSelection(copied);
+        ASSERT_TRUE(perform(*document, "copy:"));
+        track->sound()->setSelection({0, 0});
+        for (const char *command : pasting)
+            ASSERT_TRUE(perform(*document, command));
+        EXPECT_THAT(document->markers()->markers(), testing::UnorderedElementsAreArray(now));
+    }
+}
+
 TEST_F(Editing, TheFirstChapterHasItsTitleWhateverIsCutOffBefore) {
     const QMMarkerList::Markers markers = {{"Intro", 0}, {"Main", 1000}};
     const struct {
@@ -463,9 +490,9 @@ TEST_F(Editing, PastesWhereTheSoundWasCopiedFromInAnotherQuality) {
     EXPECT_THAT(samplesOf(*document->tracks()[0]), Each(testing::AllOf(testing::Ge(997), testing::Le(1003))));
     ASSERT_EQ(document->markers()->markers().size(), 1);
     EXPECT_EQ(document->markers()->markers()[0].position, 2 * 11'025);
-    document->tracks()[0]->sound()->setSelection({11'025, 11'025});
+    document->tracks()[0]->sound()->setSelection({5000, 5000});
     ASSERT_TRUE(perform(*document, "pasteToNew:"));
-    EXPECT_THAT(layoutOf(*document), ElementsAre(std::tuple(0, 66'150, 0), std::tuple(11'025, 22'050, 0)));
+    EXPECT_THAT(layoutOf(*document), ElementsAre(std::tuple(0, 66'150, 0), std::tuple(5000, 22'050, 0)));
     EXPECT_EQ(document->undoManager()->undoName(), "Paste to New Track");
     EXPECT_EQ(document->markers()->markers().size(), 2);
 }
