@@ -5,6 +5,7 @@
 
 #include <QAbstractButton>
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
 #include <QGroupBox>
@@ -12,6 +13,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QScopedValueRollback>
 #include <QTimer>
 #include <QWindow>
@@ -90,26 +92,23 @@ bool hasDefaultButton(const QWidget &window) {
                                [](const auto *button) { return button->isDefault() && button->isVisible(); });
 }
 
-/// Returns whether a widget leaves the Return key to the dialog's default button. On some desktops, Qt would
-/// treat the key as the space bar there.
-bool leavesReturn(const QObject &widget) {
-    if (const auto *button = qobject_cast<const QPushButton *>(&widget))
-        return !button->autoDefault() && !button->isDefault();
+/// Returns whether a widget is a choice, where Return presses the dialog's default button.
+bool isChoice(const QObject &widget) {
     const auto *list = qobject_cast<const QComboBox *>(&widget);
-    return (list && !list->isEditable()) || qobject_cast<const QAbstractButton *>(&widget) ||
+    const auto *button = qobject_cast<const QPushButton *>(&widget);
+    return (list && !list->isEditable()) || (button && button->menu()) ||
+           qobject_cast<const QCheckBox *>(&widget) || qobject_cast<const QRadioButton *>(&widget) ||
            qobject_cast<const QGroupBox *>(&widget);
 }
 
-/// Presses a button for the Return key. Qt does this only for some buttons of dialogs. Returns false if the
-/// key means something else.
+/// Presses a button for the Return key. Qt does so on some desktops only, and there for choices, too. Returns
+/// false if the key means something else.
 bool pressByReturn(QObject &object, QKeyEvent &event) {
     const auto *widget = qobject_cast<QWidget *>(&object);
     const bool isReturn = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
     if (!widget || !isReturn || event.modifiers() & ~Qt::KeypadModifier)
         return false;
-    if (hasDefaultButton(*widget->window())) {
-        if (!leavesReturn(object))
-            return false;
+    if (isChoice(object) && hasDefaultButton(*widget->window())) {
         event.ignore(); // so it goes on to the dialog
         return true;
     }

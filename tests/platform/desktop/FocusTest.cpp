@@ -110,7 +110,7 @@ TEST(Focus, LeavesTheMenuBarWithEscape) {
     EXPECT_TRUE(text->hasFocus());
 }
 
-TEST(Focus, LetsReturnPressItsButtonUnlessTheDialogHasADefaultOne) {
+TEST(Focus, LetsReturnPressItsButtonAndTheDefaultOneFromAChoice) {
     const auto pressed = [](QWidget &&window, QAbstractButton *focused, bool hasDefault) {
         std::string buttons;
         focused->setParent(&window);
@@ -135,7 +135,8 @@ TEST(Focus, LetsReturnPressItsButtonUnlessTheDialogHasADefaultOne) {
     EXPECT_EQ(pressed(QWidget(), plain(), false), "focused");
     EXPECT_EQ(pressed(QWidget(), new QToolButton, false), "focused");
     EXPECT_EQ(pressed(QDialog(), plain(), false), "focused");
-    EXPECT_EQ(pressed(QDialog(), plain(), true), "default");
+    EXPECT_EQ(pressed(QDialog(), plain(), true), "focused");
+    EXPECT_EQ(pressed(QDialog(), new QToolButton, true), "focused");
     EXPECT_EQ(pressed(QDialog(), new Eager, true), "default");
     EXPECT_EQ(pressed(QDialog(), new QPushButton, false), "focused") << "once";
 }
