@@ -3,7 +3,6 @@
 #include "framework/model/QMSoundMixing.h"
 
 #include <algorithm>
-#include <optional>
 
 namespace {
 
@@ -85,42 +84,34 @@ private:
         if (_left.joins && (_piece.clipStart ? goesOn() : _piece.before) > 0) {
             _left.before = std::min(before, _piece.before);
             _left.behind = std::min(first, goesOn());
-            if (_piece.clipStart) {
-                const auto share = shareOf(old(_before, _range.start() - _left.behind, _left.behind), 0);
-                if (share) // The crossfade is short, because a drum hit needs its attack.
-                    _left.behind = int64_t(double(_left.behind) * *share / 4);
-                else if (loudest(old(_before, _range.start() - _left.behind, _left.behind)) < QuietLevel)
-                    _left.behind = 0; // the old sound pauses here, too
-                else
-                    _left.before = before;
-            }
+            if (_piece.clipStart) // The crossfade is short, because a drum hit needs its attack.
+                fitToEnd(old(_before, _range.start() - _left.behind, _left.behind), 0, _left.behind, 0.25,
+                         _left.before, before);
         }
         if (_right.joins && (_piece.clipEnd ? cameBefore() : _piece.after) > 0) {
             _right.before = std::min(last, cameBefore());
             _right.behind = std::min(behind, _piece.after);
-            if (_piece.clipEnd) {
-                const auto share = shareOf(old(_after, _range.end() - _right.before, _right.before),
-                                           _length - _right.before);
-                if (share)
-                    _right.before = int64_t(double(_right.before) * *share);
-                else if (loudest(old(_after, _range.end() - _right.before, _right.before)) < QuietLevel)
-                    _right.before = 0; // the old sound begins here by itself
-                else
-                    _right.behind = behind;
-            }
+            if (_piece.clipEnd)
+                fitToEnd(old(_after, _range.end() - _right.before, _right.before), _length - _right.before,
+                         _right.before, 1, _right.behind, behind);
         }
         // The crossfades of a short piece may meet, but not overlap.
         _left.behind = std::min(_left.behind, _length + _right.behind);
         _right.before = std::min(_right.before, _length + _left.before);
     }
 
-    /// Returns how loud the old sound, which goes on under a natural end of the piece, is compared with the
-    /// piece there, and at most 1. The softer it is, the quicker it can give way. Returns nothing if the
-    /// piece is silent: the old sound then fades by itself, and on both sides of the end.
-    std::optional<float> shareOf(const QMSoundData &old, int64_t position) const {
+    /// Fits a crossfade to a natural end of the piece, under which the old sound goes on. The softer that is,
+    /// compared with the piece at this position, the quicker it can give way.
+    void fitToEnd(const QMSoundData &old, int64_t position, int64_t &inside, double longest, int64_t &outside,
+                  int64_t mostOutside) const {
         const int64_t from = _piece.before + position;
-        const float level = loudest(_piece.data.part(from, from + old.length()));
-        return level < QuietLevel ? std::nullopt : std::optional(std::min(loudest(old) / level, 1.0F));
+        const float level = loudest(old), ofPiece = loudest(_piece.data.part(from, from + old.length()));
+        if (ofPiece >= QuietLevel)
+            inside = int64_t(double(inside) * longest * std::min(level / ofPiece, 1.0F));
+        else if (level < QuietLevel)
+            inside = 0; // both pause here
+        else
+            outside = mostOutside; // the old sound fades by itself, and on both sides of the end
     }
 
     void fadeOverCut(int64_t extra) {
