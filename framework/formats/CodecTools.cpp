@@ -38,7 +38,7 @@ Result<QString> textFromTool(const QString &program, const QStringList &argument
 
 Result<> readFromTool(const QString &program, const QStringList &arguments, const QMSoundQuality &quality,
                       double seconds, QMProcessing &task,
-                      const std::function<void(std::span<std::byte>)> &take, QString *words) try {
+                      const std::function<void(std::span<std::byte>)> &take, QString *words) {
     const auto tool =
         ChildTool::start(program, arguments, ChildTool::Output::Bytes, [&] { return task.cancelled(); });
     if (!tool)
@@ -60,8 +60,6 @@ Result<> readFromTool(const QString &program, const QStringList &arguments, cons
         if (task.progressTask(std::min(frames / expected, 1.0)))
             return Error::cancelled();
     }
-} catch (const QMStorageError &error) {
-    return platform::errorWithText(error.what());
 }
 
 Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,

@@ -153,6 +153,15 @@ bool tellsOfDamage(const QString &words, bool isWma) {
     return line.match(words).hasMatch();
 }
 
+/// Returns why ffmpeg delivered no sound. The last of its messages only say that it failed.
+platform::Error errorFrom(const QString &words, const platform::Error &otherwise) {
+    static const QRegularExpression line(R"(\[(?:error|fatal)\] (.+)$)", QRegularExpression::MultilineOption);
+    QString last;
+    for (const QRegularExpressionMatch &error : line.globalMatch(words))
+        last = error.captured(1);
+    return last.isEmpty() || otherwise.isCancelled() ? otherwise : platform::errorWithText(last);
+}
+
 /// Returns the mean bit rate of a sound that ffmpeg has read, or 0 if its messages don't tell. The header may
 /// only know the first part of the sound.
 int bitRateIn(const QString &words, const Media::Stream &sound) {
@@ -330,12 +339,14 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
     QString words;
     Result<QMSoundData> sound = soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
                                               head.media.seconds, task, &words);
+    if (!sound)
+        return errorFrom(words, sound.error());
     if (tellsOfDamage(words, isWma))
         notePartsMissing();
     Media::Stream &last = head.sounds.back();
     if (const int bitRate = bitRateIn(words, last); bitRate > 0 && !_kind.rateKey.isEmpty())
         last.bitRate = bitRate;
-    return sound && bytes < 4 ? PackedFragment::floatsOf(*sound) : sound;
+    return bytes < 4 ? PackedFragment::floatsOf(*sound) : sound;
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
 }

@@ -385,6 +385,16 @@ TEST_F(QMAVFormatTest, FindsNoGapsInFlacOfACafFile) {
     EXPECT_EQ(lengthOf(file), 3 * 44100);
 }
 
+TEST_F(QMAVFormatTest, LooksForNoMoreTextsThanACafFileHasRoomFor) {
+    use("caf");
+    make({"-f", "lavfi", "-i", "sine=d=1", "-metadata", "title=Song"});
+    QByteArray file = *platform::readFile(saved);
+    constexpr qsizetype CountInChunk = 12;
+    file.replace(file.indexOf("info") + CountInChunk, 4, "\xFF\xFF\xFF\xFF");
+    EXPECT_EQ(lengthOf(file), 44100);
+    EXPECT_EQ(metadata["QMTitle"], "Song");
+}
+
 TEST_F(QMAVFormatTest, BelievesNoLengthOfYears) {
     use("wma");
     make({"-f", "lavfi", "-i", "sine=d=1", "-ar", "8000"});
