@@ -106,8 +106,9 @@ private:
                   int64_t mostOutside) const {
         const int64_t from = _piece.before + position;
         const float level = loudest(old), ofPiece = loudest(_piece.data.part(from, from + old.length()));
-        if (ofPiece >= QuietLevel)
-            inside = int64_t(double(inside) * longest * std::min(level / ofPiece, 1.0F));
+        if (ofPiece >= QuietLevel) // A short piece is heard, too.
+            inside =
+                int64_t(double(std::min(inside, _length / 4)) * longest * std::min(level / ofPiece, 1.0F));
         else if (level < QuietLevel)
             inside = 0; // both pause here
         else

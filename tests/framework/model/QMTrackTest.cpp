@@ -12,6 +12,7 @@
 #include <functional>
 #include <gtest/gtest.h>
 #include <limits>
+#include <numeric>
 #include <optional>
 #include <random>
 
@@ -269,6 +270,15 @@ TEST(QMTrack, RepeatsALoopWithoutASeam) {
         ASSERT_TRUE(track->paste(place, piece, nullptr));
         EXPECT_EQ(samplesOf(*track), samplesOf(*loop(place.isEmpty() ? 4 : 3)));
     }
+}
+
+TEST(QMTrack, LetsAShortPieceBeHeardInLoudSound) {
+    setSmartEdits(20);
+    const auto piece = trackOf(soundOf(1, 200, [](int64_t, int) { return 10'000; }))->copy({0, 200}).value();
+    const auto track = trackOf(soundOf(1, 20'000, [](int64_t, int) { return -10'000; }));
+    ASSERT_TRUE(track->paste({9000, 9000}, piece, nullptr));
+    const std::vector<int16_t> samples = samplesOf(*track);
+    EXPECT_GT(std::accumulate(samples.begin() + 9000, samples.begin() + 9200, 0), 200 * 5000);
 }
 
 TEST(QMTrack, JoinsClipsThatWereApartAsIfTheyHadNeverBeen) {
