@@ -119,11 +119,17 @@ void FileFragment::lookThrough() const try {
 std::function<void()> FileFragment::keep() const {
     const std::lock_guard lock(_work);
     const Place old = place();
-    if (old.kept)
+    if (old.kept) {
+        _isShared = true;
         return {};
+    }
     try {
         copy(*old.file);
-        return [this, old] { setPlace(old); };
+        return [this, old] {
+            const std::lock_guard lock(_work);
+            if (!_isShared)
+                setPlace(old);
+        };
     } catch (const QMStorageError &) {
         if (!_summary)
             lookThrough(); // so that waveforms can still be drawn

@@ -51,7 +51,8 @@ private:
     mutable std::mutex _mutex; ///< guards _place
     mutable Place _place;
 
-    mutable std::mutex _work; ///< held while the samples are read or copied
+    mutable std::mutex _work;       ///< held while the samples are read or copied
+    mutable bool _isShared = false; ///< another sound relies on the copy; guarded by _work
     mutable QMSummary _found;
     mutable std::atomic<const QMSummary *> _summary = nullptr;
     mutable std::atomic<bool> _isUnreadable = false;

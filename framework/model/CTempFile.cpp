@@ -75,7 +75,8 @@ CTempFile::~CTempFile() {
 void CTempFile::CheckSpace(int64_t bytes) const {
     struct statvfs disk = {};
     if (fstatvfs(Descriptor(), &disk) == 0 && int64_t(disk.f_bavail * disk.f_frsize) < bytes)
-        failToStore(ENOSPC);
+        throw QMNoRoomError(QCoreApplication::translate(
+            "QMDataFragment", "There is too little free space on the disk used for temporary files."));
 }
 
 void CTempFile::Store(const void *from, int64_t position, int64_t bytes) {

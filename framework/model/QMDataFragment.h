@@ -52,8 +52,9 @@ public:
 
     /// Copies samples that are still in a file of the user's, so that changes of the file don't affect them,
     /// and leaves some of the disk to others. Returns a function that gives up the copy and uses the file
-    /// again, which can be called as long as the fragment exists. Thread-safe. Throws a QMStorageError if
-    /// there is no space: the file then stays in use.
+    /// again, unless another sound has been kept by it, too. The function can be called as long as the
+    /// fragment exists. Thread-safe. Throws a QMStorageError if there is no space: the file then stays in
+    /// use.
     virtual std::function<void()> keep() const { return {}; }
 
 protected:
