@@ -1,5 +1,6 @@
 #include "framework/formats/CodecTools.h"
 
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/TrackFiller.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
@@ -72,7 +73,7 @@ Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arg
         hasSound |= !frames.empty();
     };
     if (const Result<> read = readFromTool(program, arguments, quality, seconds, task, take, words); !read) {
-        if (!words || !hasSound || read.error().isCancelled())
+        if (!words || !hasSound || read.error().code != ChildTool::GaveUp)
             return read.error();
         *words += "\n[error] " + read.error().text;
     }
@@ -122,3 +123,16 @@ Result<> QMToolWriter::writeBlock(const void *samples, int64_t bytes) {
 }
 
 Result<> QMToolWriter::endWriteData() { return _encoder->finish(); }
+
+QString QMToolWriter::placeToEncode(const QString &path, int64_t frames) {
+    if (frames > 0)
+        _encoded = std::make_unique<CTempFile>();
+    return _encoded ? _encoded->GetFileRec().GetFullName() : path;
+}
+
+Result<> QMToolWriter::makeFile(const QString &path,
+                                const std::function<Result<>(const QString &, const QString &)> &make) {
+    if (_encoded)
+        return make(_encoded->GetFileRec().GetFullName(), path);
+    return replaceSoundFile(path, [&](const QString &file) { return make(path, file); });
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "framework/formats/QMSoundFormatWriter.h"
+#include "framework/model/CTempFile.h"
 #include "framework/model/QMSoundData.h"
 #include "platform/audio/StreamDescription.h"
 #include "platform/system/ChildTool.h"
@@ -35,7 +36,7 @@ platform::Result<> readFromTool(const QString &program, const QStringList &argum
                                 const QMSoundQuality &quality, double seconds, QMProcessing &task,
                                 const std::function<void(std::span<std::byte>)> &take,
                                 QString *words = nullptr);
-/// Does the same, and returns the frames as one sound. If words is given and the tool fails in the middle,
+/// Does the same, and returns the frames as one sound. If words is given and the tool gives up in the middle,
 /// the sound ends there, and the last of the words is the error.
 platform::Result<QMSoundData> soundFromTool(const QString &program, const QStringList &arguments,
                                             const QMSoundQuality &quality, double seconds, QMProcessing &task,
@@ -64,12 +65,22 @@ protected:
                                  const QMSoundQuality &quality, int bits);
     int64_t framesWritten() const { return _frames; }
 
+    /// Returns where the tool should write if the file is then made from that. A recording, which has no
+    /// frames yet, grows in its own place. Others are written elsewhere, because their disk may have no room
+    /// for both. Throws a QMStorageError.
+    QString placeToEncode(const QString &path, int64_t frames);
+    /// Makes the file from what the tool has written.
+    platform::Result<>
+    makeFile(const QString &path,
+             const std::function<platform::Result<>(const QString &encoded, const QString &file)> &make);
+
     platform::Result<> writeNewFile(const Tracks &tracks, const QString &path, const QVariantMap &metadata,
                                     QMProcessing &task) override;
 
 private:
     QMProcessing *_task = nullptr;
     std::unique_ptr<platform::ChildTool> _encoder;
+    std::unique_ptr<CTempFile> _encoded;
     platform::StreamDescription _from, _to; ///< formats of the input and of the encoder's samples
     std::vector<int> _order;
     std::vector<std::byte> _ordered, _converted;

@@ -269,7 +269,7 @@ Result<> ChildTool::finish() {
     const int result = WIFEXITED(status) ? WEXITSTATUS(status) : -WTERMSIG(status);
     const QString failure = Texts::tr("%1 failed with result %2.").arg(_name).arg(result);
     const QString reason = lastWords(words());
-    return errorWithText(reason.isEmpty() ? failure : failure + '\n' + reason);
+    return errorWithText(reason.isEmpty() ? failure : failure + '\n' + reason, result > 0 ? GaveUp : -1);
 }
 
 /// Kills the tool and all programs that it has started. Returns the exit status of the tool.

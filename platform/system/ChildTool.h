@@ -38,8 +38,9 @@ public:
     Result<int64_t> read(void *to, int64_t count);
 
     /// Closes the input and waits for the tool to end. Fails if its exit status isn't 0; the error contains
-    /// the status and the tool's last message.
+    /// the status and the tool's last message. Its code is GaveUp, unless the tool was killed or has crashed.
     Result<> finish();
+    static constexpr int GaveUp = 10'000;
 
     /// Returns the messages of the tool. If they are longer than a few megabytes, the beginning may be
     /// missing.

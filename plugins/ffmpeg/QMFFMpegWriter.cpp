@@ -2,7 +2,6 @@
 
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
-#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMTaskController.h"
@@ -156,11 +155,11 @@ QStringList QMFFMpegWriter::tagArguments() const {
     return arguments;
 }
 
-QStringList QMFFMpegWriter::outputArguments() {
+QStringList QMFFMpegWriter::outputArguments(int64_t frames) {
     if (_kind.tags != MediaKind::Tags::Caf || _kind.codecFor(_metadata) != codec::Aac)
         return muxerArguments(_kind, _rate) + QStringList(_path);
     _isAdts = true;
-    return {"-f", "adts", _path};
+    return {"-f", "adts", placeToEncode(_path, frames)};
 }
 
 Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) try {
@@ -185,7 +184,7 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     arguments += *inputs + encoding.arguments + _otherSounds + tagArguments();
     if (frames == 0) // a recording, whose file grows with it
         arguments += {"-flush_packets", "1"};
-    arguments += QStringList{"-ar", QString::number(std::lround(_rate))} + outputArguments();
+    arguments += QStringList{"-ar", QString::number(std::lround(_rate))} + outputArguments(frames);
     if (Result<> started = startTool(*tool, arguments, quality, encoding.bits); !started)
         return started;
     return needsSilence() ? writeSilence() : Result<>();
@@ -223,7 +222,8 @@ Result<> QMFFMpegWriter::endWrite() {
         extent.bitRate = _metadata[_kind.rateKey].toInt();
     if (_isAdts)
         if (Result<> wrapped =
-                replaceSoundFile(_path, [&](const QString &caf) { return cafFromAdts(_path, caf, extent); });
+                makeFile(_path, [&](const QString &encoded,
+                                    const QString &file) { return cafFromAdts(encoded, file, extent); });
             !wrapped)
             return wrapped;
     if (!_metadata.contains(key::MarkerRate))

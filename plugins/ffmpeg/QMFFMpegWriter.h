@@ -28,7 +28,7 @@ private:
     QStringList argumentsFor(const std::vector<Media::Stream> &otherSounds) const;
     platform::Result<QStringList> inputArguments(int64_t frames);
     QStringList tagArguments() const;
-    QStringList outputArguments();
+    QStringList outputArguments(int64_t frames);
     bool isLosslessWma() const { return _metadata[MediaKind::LosslessWma].toBool(); }
     bool needsSilence() const { return _kind.tags == MediaKind::Tags::Asf && !isLosslessWma(); }
     platform::Result<> writeSilence();

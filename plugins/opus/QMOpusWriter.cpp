@@ -1,8 +1,9 @@
 #include "plugins/opus/QMOpusWriter.h"
 
 #include "framework/formats/MetadataKeys.h"
-#include "framework/formats/QMSoundFormatFile.h"
+#include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSoundQuality.h"
+#include "platform/base/Errors.h"
 #include "platform/system/UserDefaults.h"
 #include "plugins/opus/QMOpusFormat.h"
 #include "plugins/shared/ChannelOrder.h"
@@ -33,7 +34,7 @@ int QMOpusWriter::bitRateFor(int channels) const {
     return channels > 2 ? std::clamp(wanted, nearest, 256 * channels) : nearest;
 }
 
-Result<> QMOpusWriter::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {
+Result<> QMOpusWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) try {
     const auto tool = findCodecTool("opusenc", "opus-tools");
     if (!tool)
         return tool.error();
@@ -43,8 +44,10 @@ Result<> QMOpusWriter::startWriteData(int64_t, const QMSoundQuality &quality, in
                      {"--raw", constrained ? "--cvbr" : "--vbr", "--raw-bits",
                       QString::number(bitsFor(quality)), "--raw-rate", QString::number(int(quality.rate())),
                       "--raw-chan", QString::number(quality.channels()), "--bitrate",
-                      QString::number(bitRateFor(quality.channels())), "-", _path},
+                      QString::number(bitRateFor(quality.channels())), "-", placeToEncode(_path, frames)},
                      quality);
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
 }
 
 Result<> QMOpusWriter::endWrite() {
@@ -53,7 +56,7 @@ Result<> QMOpusWriter::endWrite() {
         comments.insert(comments.begin(), encoded.comments.begin(), encoded.comments.end());
         return comments;
     };
-    return replaceSoundFile(_path, [&](const QString &copy) {
-        return copyWithComments(_path, copy, QMOpusFormat::FileType, add, [](double) { return false; });
+    return makeFile(_path, [&](const QString &encoded, const QString &file) {
+        return copyWithComments(encoded, file, QMOpusFormat::FileType, add, [](double) { return false; });
     });
 }
