@@ -49,6 +49,9 @@ int mostSilence(const Media &media) {
 /// a sound that begins later than the picture, become silence, so that the rest keeps its position. The total
 /// duration of this silence is limited.
 QString mixOf(const std::vector<Media::Stream> &sounds, const MediaKind &kind, bool isFilm, int silence) {
+    // CAF files can't have gaps, and ffmpeg writes wrong times for packets of FLAC into them.
+    if (kind.tags == MediaKind::Tags::Caf && sounds.front().codec == "flac")
+        return QString("[0:%1]asetpts=N/SR/TB").arg(sounds.front().index);
     // Packets of WMA begin in the middle of a frame, so their times do, too.
     const QString inPlace =
         QString(R"(asetpts=min((%1+NB_CONSUMED_SAMPLES/SR)/TB\,PTS),aresample=async=1:min_hard_comp=%2%3)")
@@ -327,10 +330,8 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
     QStringList arguments = {"-nostdin",      "-nostats",        "-v",
                              "level+verbose", "-max_error_rate", "1"}; // accepts any number of errors
     arguments += openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
-    // CAF files can't have gaps, and ffmpeg writes wrong durations for packets of FLAC into them.
-    const bool hasGaps = _kind.tags != MediaKind::Tags::Caf || head.sounds.front().codec != "flac";
-    arguments += {"-filter_complex",
-                  mixOf(head.sounds, _kind, head.media.hasPicture(), hasGaps ? mostSilence(head.media) : 0)};
+    arguments +=
+        {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media))};
     arguments += {"-ar", QString::number(std::lround(quality.rate()))};
     const int bytes = bytesOf(head.sounds, quality);
     const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";

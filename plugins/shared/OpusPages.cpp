@@ -6,6 +6,7 @@
 
 #include <QtEndian>
 #include <algorithm>
+#include <limits>
 
 namespace {
 
@@ -41,32 +42,40 @@ bool isForgetful(const ogg_packet &packet) {
 class Sizes {
 public:
     void add(const ogg_packet &packet) {
+        constexpr int Silence = 3; ///< digital silence takes no more bytes
         const double bytes = double(packet.bytes), seconds = double(framesOf(packet)) / 48000;
         if (seconds == 0)
             return;
-        _least = _packets++ == 0 ? bytes : std::min(_least, bytes);
+        _least = std::min(_least, bytes);
         _most = std::max(_most, bytes);
+        if (bytes <= Silence)
+            return;
+        _packets++;
         _bytes += bytes;
         _squares += bytes * bytes;
         _seconds += seconds;
-        if (packet.packet[0] & Music)
+        if (packet.packet[0] & Music) {
+            _packetsOfMusic++;
             _highestOfMusic = std::max(_highestOfMusic, bytes / seconds);
+        }
     }
-    bool areEqual() const { return _least == _most; }
+    bool areEqual() const { return _least >= _most; }
     /// The encoder gives a packet of music up to twice the bit rate that it was asked for, and tones and
     /// beats get that much. The mean may be far higher or lower than the bit rate. Speech has about the right
     /// one outside of its pauses.
     double bitRate() const {
-        const double rate = areEqual() || _highestOfMusic == 0
+        const double rate = areEqual() || 2 * _packetsOfMusic < _packets
                                 ? _squares / std::max(_bytes, 1.0) * _packets / std::max(_seconds, 1e-9)
                                 : _highestOfMusic / 2;
         return rate / 125;
     }
 
 private:
-    double _packets = 0, _bytes = 0, _squares = 0, _seconds = 0;
-    double _least = 0, _most = 0;
+    // These leave out digital silence:
+    double _packets = 0, _packetsOfMusic = 0, _bytes = 0, _squares = 0, _seconds = 0;
     double _highestOfMusic = 0; ///< in bytes a second
+
+    double _least = std::numeric_limits<double>::max(), _most = 0;
 };
 
 /// One of the consecutive streams in a file.

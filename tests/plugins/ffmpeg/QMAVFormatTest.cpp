@@ -376,13 +376,15 @@ TEST_F(QMAVFormatTest, AddsNoHoursOfSilence) {
 }
 
 /// ffmpeg 5 writes any number as the duration of a packet.
-TEST_F(QMAVFormatTest, FindsNoGapsInFlacOfACafFile) {
+TEST_F(QMAVFormatTest, FindsEachFrameInFlacOfACafFile) {
     use("caf");
     make({"-f", "lavfi", "-i", "anoisesrc=d=3:r=44100", "-c:a", "flac"});
     QByteArray file = *platform::readFile(saved);
     constexpr qsizetype FramesPerPacket = 40;
-    qToBigEndian(quint32(20'000), file.data() + FramesPerPacket);
-    EXPECT_EQ(lengthOf(file), 3 * 44100);
+    for (const quint32 duration : {20'000, 1000}) {
+        qToBigEndian(duration, file.data() + FramesPerPacket);
+        EXPECT_EQ(lengthOf(file), 3 * 44100) << duration;
+    }
 }
 
 TEST_F(QMAVFormatTest, LooksForNoMoreTextsThanACafFileHasRoomFor) {

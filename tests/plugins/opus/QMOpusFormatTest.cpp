@@ -68,8 +68,12 @@ TEST_F(QMOpusFormatTest, KnowsTheUsualBitRate) {
 TEST_F(QMOpusFormatTest, GuessesTheBitRateOfOtherPrograms) {
     const QString tone = "sine=d=3",
                   pauses = "anoisesrc=d=4:a=0.2:seed=1,volume='lt(mod(t,2),0.5)':eval=frame";
-    for (const auto &[sound, rate, mode] :
-         {std::tuple(tone, 64, "on"), {pauses, 96, "on"}, {tone, 96, "off"}, {tone, 16, "on"}}) {
+    const QString speech = "anoisesrc=d=4:a=0.3:seed=1,lowpass=900,lowpass=900,tremolo=4,adelay=2000";
+    for (const auto &[sound, rate, mode] : {std::tuple(tone, 64, "on"),
+                                            {pauses, 96, "on"},
+                                            {tone, 96, "off"},
+                                            {tone, 16, "on"},
+                                            {speech, 24, "on"}}) {
         SCOPED_TRACE(testing::Message() << sound.toStdString() << rate << mode);
         outputOf("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", sound, "-c:a", "libopus", "-vbr", mode,
                             "-b:a", QString("%1k").arg(rate), saved});
