@@ -79,7 +79,10 @@ Format QMSoundFormatManager::formatForExtension(const QString &extension) const 
 
 QString QMSoundFormatManager::withoutExtension(const QString &name) const {
     const QString extension = QFileInfo(name).suffix();
-    return formatForExtension(extension.toLower()) ? name.chopped(extension.size() + 1) : name;
+    const bool isOfFormat = find(allFormats(), [&](const Format &format) {
+                                return format->keepsExtension(extension);
+                            }) != nullptr;
+    return isOfFormat ? name.chopped(extension.size() + 1) : name;
 }
 
 Format QMSoundFormatManager::formatForFile(const QString &path) const {

@@ -127,7 +127,9 @@ void PlannedRecording::update() {
     _task->setVolumeLevel((source.level(0) + source.level(1)) / 2);
     if (_task->progressTask(std::clamp(1 - left / _seconds, 0.0, 1.0)) || left <= 0)
         return stop();
-    if (!source.frameAt(platform::Devices::shared().now())) // later gaps become silence by themselves
+    // Later gaps of a device become silence by themselves, but the frames of a station stand still meanwhile.
+    const auto before = std::exchange(_frame, source.frameAt(platform::Devices::shared().now()));
+    if (!_frame || (_frame == before && _recorder.take()->length() == 0))
         _secondsMissed = _seconds - left;
     if (_seconds - left > SecondsUntilProblem)
         tellProblem();

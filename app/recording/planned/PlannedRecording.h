@@ -54,8 +54,9 @@ private:
     QTimer _update;              ///< runs during the recording
     std::shared_ptr<QMScheduleController> _task;
     PlannedMoment _end;
-    double _seconds = 0;          ///< the seconds that remain when the recording begins
-    double _secondsMissed = 0;    ///< the time from then on until the input was first heard
-    bool _hasToldProblem = false; ///< whether the user knows of a problem with the input
+    double _seconds = 0;           ///< the seconds that remain when the recording begins
+    double _secondsMissed = 0;     ///< the time from then on until the input was first heard
+    std::optional<int64_t> _frame; ///< the input's frame at the last update
+    bool _hasToldProblem = false;  ///< whether the user knows of a problem with the input
     bool _isQuitting = false;
 };
