@@ -200,14 +200,12 @@ void writeTags(CFile &file, const QVariantMap &metadata, bool isNewSound) {
     writeTexts(file, metadata);
     if (const auto markers = markersIn(metadata); !markers.empty())
         writeMarkers(file, markers);
-    QVariantMap others = metadata;
-    others.remove(key::Markers);
-    if (!QMid3Converter::hasTags(others))
-        return;
     QMid3Converter converter;
     converter.setVersion(QMid3Converter::versionOf(metadata));
     converter.setNewSound(isNewSound);
     converter.setKeepsMarkers(false);
+    QVariantMap others = metadata;
+    others.remove(key::Markers);
     const QByteArray tag = converter.dataFromTags(others);
     file.StartWriteChunk(Id3);
     file.WriteData(tag.constData(), tag.size());
