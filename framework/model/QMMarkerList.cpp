@@ -213,12 +213,12 @@ void QMMarkerList::exchange(Markers old, Markers brought, const QMSoundSelection
 }
 
 /// Returns the markers that only stood for the beginning of a region, or of the first chapter, which was cut
-/// off and now comes back.
-static Markers standInsFor(const QMTrackSwap &swap, Markers there) {
+/// off and now comes back. That chapter had moved to the beginning of the sound.
+static Markers standInsFor(const QMTrackSwap &swap, Markers there, int64_t beginning) {
     std::erase_if(there, [&](const QMMarker &rest) {
         return std::ranges::none_of(swap.markers, [&](const QMMarker &whole) {
             const bool isRest = rest.length == 0
-                                    ? rest.position == 0
+                                    ? rest.position == beginning
                                     : whole.position + whole.length == swap.newLength + rest.length;
             return isRest && whole.name == rest.name;
         });
@@ -240,7 +240,11 @@ void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     change(without(*_markers, endsOf(swap, markersFrom(range.end(), range.end()))), nullptr);
     if (swap.newLength == range.length() || swap.wasEmpty) {
         const bool stay = keepsReplaced || swap.markers.empty();
-        return exchange(stay ? Markers() : markersFrom(range.start(), range.end() - 1), swap.markers, range);
+        Markers old = stay ? Markers() : markersFrom(range.start(), range.end() - 1);
+        if (swap.wasCut)
+            std::ranges::copy(standInsFor(swap, markersFrom(range.end(), range.end()), range.end()),
+                              std::back_inserter(old));
+        return exchange(std::move(old), swap.markers, range);
     }
     Markers inside = markersFrom(range.start(), range.end() - 1);
     for (QMMarker &marker : inside)
@@ -254,7 +258,7 @@ void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     inside.insert(inside.end(), swap.markers.begin(), swap.markers.end());
     clearMarkers(range);
     if (swap.wasCut)
-        change(without(*_markers, standInsFor(swap, markersFrom(range.start(), range.start()))), nullptr);
+        change(without(*_markers, standInsFor(swap, markersFrom(range.start(), range.start()), 0)), nullptr);
     insertMarkers(inside, {range.start(), range.start() + swap.newLength});
 }
 

@@ -293,12 +293,19 @@ QMTrackPiece QMTrack::copy() const { return copy(_sound->selection()).value(); }
 Result<QMTrackPiece> QMTrack::copy(const QMSoundSelection &wanted, QMProcessing *task) const {
     const QMTrackContent content = this->content().withoutSplits();
     const QMSoundSelection selection = wanted.within(content.data.length());
-    const QMSoundSelection range = extended(selection, smartEditLength(), content);
-    QMTrackPiece piece{
-        content.data.part(range.start(), range.end()), selection.start() - range.start(),
-        range.end() - selection.end(),
-        content.frameInGap(selection.start()) || content.clipStart(selection.start()) == selection.start(),
-        content.frameInGap(selection.end() - 1) || content.clipEnd(selection.end()) == selection.end()};
+    const int64_t start = selection.start(), end = selection.end();
+    // In a pause, a piece begins and ends as a clip does.
+    const bool begins =
+        content.frameInGap(start) || content.clipStart(start) == start || pausesBefore(content.data, start);
+    const bool ends =
+        content.frameInGap(end - 1) || content.clipEnd(end) == end || pausesBehind(content.data, end);
+    QMSoundSelection range = extended(selection, smartEditLength(), content);
+    if (begins)
+        range.setStart(start);
+    if (ends)
+        range.setEnd(end);
+    QMTrackPiece piece{content.data.part(range.start(), range.end()), start - range.start(),
+                       range.end() - end, begins, ends};
     if (selection.numberSelected(content.data.quality().channels()) < content.data.quality().channels()) {
         const Result<QMSoundData> some = takeChannels(piece.data, selection.mask(), task);
         if (!some)
@@ -405,7 +412,11 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
     if (selection.isEmpty() && original.length() == 0)
         return {};
     QMTrackContent content = this->content();
-    const QMSoundSelection range = content.reach(selection);
+    QMSoundSelection range = content.reach(selection);
+    // A clip that comes back to its place touches the next one again.
+    const bool fillsGap = range.isEmpty() && content.isFilledBy(original.length(), range.start());
+    if (fillsGap)
+        range.setLength(original.length());
     if (content.data.length() == 0)
         content.data = QMSoundData(original.data.quality());
     const bool whole = original.data.quality() == content.data.quality();
@@ -425,6 +436,10 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
 
     fadeOver(content.data, range, *data, fades);
     const QMSoundSelection now = content.replace(range, *data, envelopes, piece.gaps);
+    if (fillsGap) {
+        content.split(now.start());
+        content.split(now.end());
+    }
     QMTrackSwap &swap = content.swaps.front();
     swap.markers = piece.markers;
     swap.wasCut = piece.wasCut;

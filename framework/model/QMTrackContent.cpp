@@ -122,6 +122,12 @@ bool QMTrackContent::canMoveClip(int64_t frame, bool canMoveBeginning) const {
     return canMoveBeginning || (gap != gaps.end() && frame > gap->position);
 }
 
+bool QMTrackContent::isFilledBy(int64_t length, int64_t place) const {
+    return std::ranges::any_of(gaps, [=](const QMGap &gap) {
+        return gap.position == place && gap.length == length && length > 0 && !gap.locked;
+    });
+}
+
 std::vector<QMGap> QMTrackContent::gapsIn(const QMSoundSelection &range) const {
     std::vector<QMGap> inside;
     for (const QMGap &gap : gaps) {
@@ -377,6 +383,9 @@ QMSoundSelection QMTrackContent::replace(const QMSoundSelection &place, const QM
     const int64_t end = range.start() + by.length();
     const int64_t trimmed = trimEnds();
     settleEnvelopes();
+    // The place of a removed clip may lie outside now, and stays, so that the clip can come back to it.
+    if (by.length() == 0 && data.length() > 0)
+        return {range.start() - trimmed, range.start() - trimmed};
     return {std::clamp<int64_t>(range.start() - trimmed, 0, data.length()),
             std::clamp<int64_t>(end - trimmed, 0, data.length())};
 }

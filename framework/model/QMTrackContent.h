@@ -106,6 +106,8 @@ struct QMTrackContent {
 
     /// Extends the sound by a gap if a range lies outside of it, and returns the new position of the range.
     QMSoundSelection reach(const QMSoundSelection &range);
+    /// Returns whether a gap begins at a place that has exactly this length, and whose length may change.
+    bool isFilledBy(int64_t length, int64_t place) const;
     /// Returns the parts of gaps that lie in a range, with positions from its start.
     std::vector<QMGap> gapsIn(const QMSoundSelection &range) const;
     /// Replaces a range, which may also lie outside the sound, by other samples. Envelopes and gaps for them

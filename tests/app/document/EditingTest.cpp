@@ -437,6 +437,28 @@ TEST_F(Editing, TheFirstChapterHasItsTitleWhateverIsCutOffBefore) {
     }
 }
 
+TEST_F(Editing, AClipThatWasCutComesBackToItsPlace) {
+    setSmartEdits(20);
+    const QMMarkerList::Markers markers = {{"A", 0}, {"B", 10'000}, {"C", 20'000}, {"End", 30'000}};
+    for (int clip = 0; clip < 3; clip++) {
+        SCOPED_TRACE(clip);
+        const auto track = steadyTrack(1000, 30'000);
+        const auto document = QMSoundDocument::documentFromTracks({track}, {}, {}, markers);
+        for (const int64_t place : {10'000, 20'000}) {
+            track->sound()->setSelection({place, place});
+            ASSERT_TRUE(perform(*document, "insertGap:"));
+        }
+        track->sound()->setSelection({clip * 10'000, (clip + 1) * 10'000});
+        ASSERT_TRUE(perform(*document, "cut:"));
+        ASSERT_TRUE(perform(*document, "paste:"));
+        EXPECT_EQ(track->offset(), 0);
+        EXPECT_EQ(document->length(), 30'000);
+        EXPECT_THAT(samplesOf(*track), Each(testing::AllOf(testing::Ge(700), testing::Le(1010))));
+        EXPECT_EQ(track->gaps().size(), clip < 2 ? 2 : 1);
+        EXPECT_EQ(document->markers()->markers(), markers);
+    }
+}
+
 TEST_F(Editing, CropsTheClipAlone) {
     const auto track = steadyTrack(1, 4000);
     track->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 1000}, {"length", 100}},
