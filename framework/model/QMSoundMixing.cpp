@@ -110,3 +110,15 @@ float loudest(const QMSoundData &data) {
 bool isQuietAt(const QMSoundData &data, int64_t frame) {
     return loudest(data.part(frame, frame + 1)) < QuietLevel;
 }
+
+static int64_t millisecond(const QMSoundData &data) {
+    return std::max<int64_t>(std::llround(data.quality().rate() / 1000), 1);
+}
+
+bool pausesBefore(const QMSoundData &data, int64_t position) {
+    return loudest(data.part(std::max<int64_t>(position - millisecond(data), 0), position)) < QuietLevel;
+}
+
+bool pausesBehind(const QMSoundData &data, int64_t position) {
+    return loudest(data.part(position, std::min(position + millisecond(data), data.length()))) < QuietLevel;
+}

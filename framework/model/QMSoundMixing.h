@@ -39,3 +39,7 @@ float loudest(const QMSoundData &data);
 constexpr float QuietLevel = 0.005F;
 /// Returns whether a sound is that quiet at a frame.
 bool isQuietAt(const QMSoundData &data, int64_t frame);
+/// Return whether a sound pauses before or behind a position: not only where it crosses zero, but for a
+/// millisecond.
+bool pausesBefore(const QMSoundData &data, int64_t position);
+bool pausesBehind(const QMSoundData &data, int64_t position);

@@ -46,14 +46,17 @@ public:
             fadeIntoPiece(extra, first, last);
         else if (_left.joins && _right.joins)
             fadeOverCut(extra);
-        _left.rests = goesOn() == 0 && _left.joins && isQuietAt(track.data, range.start() - 1);
-        _right.rests = cameBefore() == 0 && _right.joins && isQuietAt(track.data, range.end());
+        _left.rests = goesOn() == 0 && _left.joins && fadesTo(range.start(), -extra);
+        _right.rests = cameBefore() == 0 && _right.joins && fadesTo(range.end(), extra);
 
-        // A sound that was cut, and has nothing before or behind it, would click.
+        // A sound that was cut, and has nothing before or behind it, would click, unless it was cut in a
+        // pause.
         const int64_t rest = _length + (_left.joins ? range.start() - _before.start : 0) +
                              (_right.joins ? _after.end - range.end() : 0);
-        const bool cutStart = _length > 0 ? !piece.clipStart : _right.joins;
-        const bool cutEnd = _length > 0 ? !piece.clipEnd : _left.joins;
+        const bool cutStart =
+            _length > 0 ? !piece.clipStart : _right.joins && !pausesBefore(track.data, range.end());
+        const bool cutEnd =
+            _length > 0 ? !piece.clipEnd : _left.joins && !pausesBehind(track.data, range.start());
         _left.alone = !_left.joins && cutStart ? std::min(rest / 2, first) : 0;
         _right.alone = !_right.joins && cutEnd ? std::min(rest / 2, last) : 0;
     }
@@ -76,6 +79,16 @@ private:
     /// precede its end.
     int64_t goesOn() const { return _before.end - _range.start(); }
     int64_t cameBefore() const { return _range.end() - _after.start; }
+
+    /// Returns whether the old sound is faded at an end of its clip, and doesn't only cross zero there. The
+    /// fade has that many frames behind the position, or before it if the number is negative.
+    bool fadesTo(int64_t position, int64_t frames) const {
+        const auto level = [&](int64_t count) {
+            const int64_t end = std::clamp<int64_t>(position + count, 0, _track.data.length());
+            return loudest(_track.data.part(std::min(position, end), std::max(position, end)));
+        };
+        return level(frames / 10) < std::max(QuietLevel, 0.15F * level(frames));
+    }
 
     /// Does nothing where both sounds have natural ends, or where the piece has no frames for a fade.
     void fadeIntoPiece(int64_t extra, int64_t first, int64_t last) {
@@ -115,9 +128,12 @@ private:
             outside = mostOutside; // the old sound fades by itself, and on both sides of the end
     }
 
+    /// Where the removed sound paused, the fade doesn't reach into the sound beside it, such as a drum hit.
     void fadeOverCut(int64_t extra) {
-        _left.before = std::min({extra, _range.start() - _before.start, cameBefore()});
-        _left.behind = std::min({extra, _after.end - _range.end(), goesOn()});
+        if (!pausesBehind(_track.data, _range.start()))
+            _left.before = std::min({extra, _range.start() - _before.start, cameBefore()});
+        if (!pausesBefore(_track.data, _range.end()))
+            _left.behind = std::min({extra, _after.end - _range.end(), goesOn()});
         _right.before = _left.before;
         _right.behind = _left.behind;
     }

@@ -259,17 +259,48 @@ TEST(QMTrack, FadesWhatWasCutWhereItComesToTheEndOfAClip) {
 
 TEST(QMTrack, RepeatsALoopWithoutASeam) {
     setSmartEdits(20);
-    const auto loop = [](int64_t times) {
-        return trackOf(soundOf(1, times * 5000, [](int64_t i, int) {
-            return std::lround(10'000 * std::cos(double(i) * M_PI / 50));
-        }));
-    };
-    const QMTrackPiece piece = loop(1)->copy({0, 5000}).value();
-    for (const QMSoundSelection &place : {QMSoundSelection(5000, 5000), QMSoundSelection(5000, 10'000)}) {
-        const auto track = loop(3);
-        ASSERT_TRUE(track->paste(place, piece, nullptr));
-        EXPECT_EQ(samplesOf(*track), samplesOf(*loop(place.isEmpty() ? 4 : 3)));
+    for (const double phase : {0.0, M_PI / 2}) { // the second one begins and ends where it crosses zero
+        const auto loop = [=](int64_t times) {
+            return trackOf(soundOf(1, times * 5000, [=](int64_t i, int) {
+                return std::lround(10'000 * std::cos(double(i) * M_PI / 50 + phase));
+            }));
+        };
+        const QMTrackPiece whole = loop(1)->copy({0, 5000}).value(), part = loop(3)->copy({0, 5000}).value();
+        for (const QMSoundSelection &place :
+             {QMSoundSelection(0, 0), {5000, 5000}, {5000, 10'000}, {15'000, 15'000}})
+            for (const QMTrackPiece &piece : {whole, part}) {
+                const auto track = loop(3);
+                ASSERT_TRUE(track->paste(place, piece, nullptr));
+                std::vector<int16_t> samples = samplesOf(*track);
+                std::vector<int16_t> expected = samplesOf(*loop(place.isEmpty() ? 4 : 3));
+                for (std::vector<int16_t> *all : {&samples, &expected})
+                    all->resize(all->size() - 500); // a part is faded at the end of the track
+                EXPECT_EQ(samples, expected) << place.start();
+            }
     }
+}
+
+/// A sound that begins after a pause has no fade there, wherever it is cut.
+TEST(QMTrack, KeepsTheAttackOfADrumHit) {
+    setSmartEdits(20);
+    const auto hits = [](int64_t pause) {
+        return trackOf(soundOf(1, pause + 5000, [=](int64_t i, int) { return i < pause ? 0 : 10'000; }));
+    };
+    const std::vector<int16_t> hit = samplesOf(*hits(0));
+    const auto expectHit = [&](const QMTrack &track, int64_t place) {
+        const std::vector<int16_t> samples = samplesOf(track);
+        EXPECT_TRUE(std::equal(hit.begin(), hit.begin() + 2000, samples.begin() + place)) << place;
+    };
+    auto track = hits(5000);
+    const QMTrackPiece copy = track->copy({5000, 8000}).value();
+    ASSERT_TRUE(track->clear({0, 5000}));
+    expectHit(*track, 0);
+    track = hits(9000);
+    ASSERT_TRUE(track->clear({3000, 9000}));
+    expectHit(*track, 3000);
+    track = hits(9000);
+    ASSERT_TRUE(track->paste({4000, 4000}, copy, nullptr));
+    expectHit(*track, 4000);
 }
 
 TEST(QMTrack, LetsAShortPieceBeHeardInLoudSound) {
