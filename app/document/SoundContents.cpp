@@ -87,6 +87,8 @@ QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice, 
     if (file.encoding.bits > 24)
         losses.replaceInStrings(sentenceFor(FilePart::FineSamples),
                                 Texts::tr("The samples will be rounded to 32-bit floats."));
+    if (metadata[QMSoundFormat::MoreThanStereo].toBool())
+        losses += Texts::tr("All sounds and channels of the original will become one sound in stereo.");
     if (isOtherKind)
         losses += otherTagsLost(contents.metadata, choice.format->otherTags());
     losses.removeDuplicates();

@@ -9,6 +9,7 @@
 
 #include <QCoreApplication>
 #include <QDir>
+#include <algorithm>
 #include <cerrno>
 #include <cstdlib>
 #include <mutex>
@@ -72,9 +73,12 @@ CTempFile::~CTempFile() {
     DestroyFile();
 }
 
-void CTempFile::CheckSpace(int64_t bytes) const {
+void CTempFile::CheckSpace(int64_t bytes, int64_t reserve) const {
     struct statvfs disk = {};
-    if (fstatvfs(Descriptor(), &disk) == 0 && int64_t(disk.f_bavail * disk.f_frsize) < bytes)
+    if (fstatvfs(Descriptor(), &disk) != 0)
+        return;
+    const auto free = int64_t(disk.f_bavail * disk.f_frsize), size = int64_t(disk.f_blocks * disk.f_frsize);
+    if (free < bytes + std::min(reserve, size / 10))
         throw QMNoRoomError(QCoreApplication::translate(
             "QMDataFragment", "There is too little free space on the disk used for temporary files."));
 }

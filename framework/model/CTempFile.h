@@ -11,8 +11,9 @@ public:
     explicit CTempFile(const QString &endOfName = ".velmoratemp");
     ~CTempFile() override;
 
-    /// Throws a QMStorageError if fewer bytes are free on the disk.
-    void CheckSpace(int64_t bytes) const;
+    /// Throws a QMStorageError if that many further bytes would leave less than the reserve free on the disk.
+    /// A small disk only keeps a tenth.
+    void CheckSpace(int64_t bytes, int64_t reserve) const;
     /// Both transfer all bytes, or throw a QMStorageError. They work at a position, so several threads may
     /// call them at once.
     void Store(const void *from, int64_t position, int64_t bytes);

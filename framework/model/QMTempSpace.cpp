@@ -2,12 +2,13 @@
 
 #include "framework/model/CTempFile.h"
 
+#include <algorithm>
 #include <map>
 #include <mutex>
 #include <optional>
 #include <vector>
 
-static constexpr int64_t LargestFile = 153'600'000;
+static constexpr int64_t LargestFile = 153'600'000, ForRecordings = 1 << 28;
 
 /// A temporary file, and the free parts of it.
 struct QMTempSpace::File {
@@ -84,8 +85,7 @@ QMTempSpace::~QMTempSpace() {
 }
 
 void QMTempSpace::write(const void *from, int64_t reserve) const {
-    if (reserve > 0)
-        _file->file.CheckSpace(_size + reserve);
+    _file->file.CheckSpace(_size, std::max(reserve, ForRecordings));
     _file->file.Store(from, _offset, _size);
 }
 

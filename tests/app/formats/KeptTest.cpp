@@ -510,6 +510,7 @@ TEST_F(KeptFile, TheQuestionNamesWhatAnotherKindLacks) {
         {"flac", {"-metadata", "mood=calm"}, "wma", "mood"},
         {"flac", {"-metadata", "track=3", "-metadata", "tracktotal=12"}, "wma", ""},
         {"wav", {"-metadata", "IARL=X 7"}, "flac", "shelf mark (iarl)"},
+        {"m4a", {"-ac", "6"}, "flac", "one sound in stereo"},
         {"ogg",
          {"-metadata", "chapter001=00:00:00.000", "-metadata", "chapter001url=http://localhost"},
          "caf",

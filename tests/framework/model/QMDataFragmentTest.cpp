@@ -6,6 +6,7 @@
 #include "tests/support/Samples.h"
 
 #include <QDir>
+#include <QStorageInfo>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -69,5 +70,10 @@ TEST(QMDataFragment, LeavesASoundAsItWasWhenTheDiskIsFull) {
         EXPECT_TRUE(converted.error().text.contains("free space")) << converted.error().text.toStdString();
         EXPECT_EQ(sound->length(), 500'000);
         EXPECT_EQ(samplesOf(sound->data()), samples);
+
+        std::vector<QMSoundData> others;
+        EXPECT_THROW(while (others.size() < 100) others.push_back(dataOf(std::vector<int16_t>(50'000, 1))),
+                     QMStorageError);
+        EXPECT_GT(QStorageInfo(folder).bytesAvailable(), 300'000) << "a recording needs room";
     });
 }
