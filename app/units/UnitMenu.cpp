@@ -11,6 +11,7 @@
 #include <QPointer>
 #include <QScreen>
 #include <algorithm>
+#include <utility>
 
 using Units = std::vector<QMAudioUnitsHolder>;
 
@@ -88,22 +89,29 @@ public:
     }
 
 private:
-    /// Updates the entries. On a new machine, it takes a while until the units are known.
+    /// Updates the entries, and once more when the installed units are known, which takes a while.
     void update() {
-        const Units units = QMAudioUnitsHolder::allHolders();
-        if (!units.empty() || _hasLooked)
-            return show(units, Texts::tr("No effect units are installed"));
-        _hasLooked = true;
-        show({}, Texts::tr("Looking for effect units..."));
+        const bool isFinal = std::exchange(_hasLooked, true);
+        show(QMAudioUnitsHolder::allHolders(),
+             isFinal ? Texts::tr("No effect units are installed") : Texts::tr("Looking for effect units..."));
+        if (isFinal)
+            return;
         platform::async([self = QPointer(this)] {
             platform::InstalledUnits::allWaiting();
             platform::inMainAsync([self] {
-                if (!self)
+                if (!self || self->isUsed())
                     return;
                 self->update();
                 if (self->_menu.isVisible())
                     keepOnScreen(self->_menu);
             });
+        });
+    }
+
+    /// Returns whether the user has opened a submenu.
+    bool isUsed() const {
+        return std::ranges::any_of(_menu.actions(), [](const QAction *entry) {
+            return entry->menu() && entry->menu()->isVisible();
         });
     }
 

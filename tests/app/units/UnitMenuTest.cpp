@@ -3,6 +3,7 @@
 #include "platform/audio/units/InstalledUnits.h"
 #include "platform/system/Files.h"
 #include "platform/system/Folders.h"
+#include "tests/support/Hands.h"
 #include "tests/support/TestUnits.h"
 
 #include <QCborValue>
@@ -19,7 +20,6 @@ TEST(UnitMenu, FollowsTheInstalledUnits) {
     QMenu menu;
     showUnits(&menu, [](QMenu &inner, const QString &title, const auto &) { inner.addAction(title); });
     Q_EMIT menu.aboutToShow();
-    platform::InstalledUnits::allWaiting();
-    Q_EMIT menu.aboutToShow();
-    EXPECT_EQ(menu.actions().constFirst()->text().remove('&'), "Test Crash");
+    EXPECT_EQ(menu.actions().size(), 2);
+    EXPECT_TRUE(comesTrue([&] { return menu.actions().constFirst()->text().remove('&') == "Test Crash"; }));
 }
