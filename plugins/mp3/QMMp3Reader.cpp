@@ -77,7 +77,7 @@ Result<QMMp3Reader::Tracks> QMMp3Reader::readSoundFromFile(const QString &givenP
     const auto mended = frames.mendedCopy(file, task);
     if (!mended)
         return mended.error();
-    if (*mended)
+    if (*mended || frames.isCutOff)
         notePartsMissing();
 
     const QMSoundQuality &quality = stream->quality;

@@ -401,18 +401,32 @@ TEST_F(QMMp3FormatTest, FillsHolesWithSilence) {
         samples[9 * 44100] = 0.9F;
         metadata = {{"QMLameencodingtype", type}};
         ASSERT_TRUE(save({trackOf(dataOf(samples))}));
-        QByteArray file = platform::readFile(saved).value();
-        for (qsizetype i = file.size() / 3; i < file.size() / 2; i++)
-            file[i] = char(random());
-        ASSERT_TRUE(platform::writeFile(saved, file));
-
-        const auto reader = format->reader();
-        const platform::Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);
-        ASSERT_TRUE(tracks);
-        EXPECT_TRUE(reader->missesParts());
-        EXPECT_EQ(tracks->front()->sound()->length(), 10 * 44100);
-        EXPECT_NEAR(double(loudest(tracks->front()->sound()->data())), 9 * 44100, 1);
+        const QByteArray whole = platform::readFile(saved).value();
+        QByteArray damaged = whole, shorter = whole;
+        for (qsizetype i = whole.size() / 3; i < whole.size() / 2; i++)
+            damaged[i] = char(random());
+        shorter.remove(whole.size() / 3, 7001);
+        for (const QByteArray &file : {damaged, shorter}) {
+            ASSERT_TRUE(platform::writeFile(saved, file));
+            const auto reader = format->reader();
+            const platform::Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);
+            ASSERT_TRUE(tracks);
+            EXPECT_TRUE(reader->missesParts());
+            EXPECT_EQ(tracks->front()->sound()->length(), 10 * 44100);
+            EXPECT_NEAR(double(loudest(tracks->front()->sound()->data())), 9 * 44100, 1);
+        }
     }
+}
+
+TEST_F(QMMp3FormatTest, KnowsWhenItsEndIsMissing) {
+    constexpr qsizetype FrameBytes = 384;
+    const QString wave = folder.filePath("sound.wav");
+    outputOf("sox", {"-V1", "-n", "-r", "48000", "-b", "16", wave, "synth", "5", "sine"});
+    outputOf("lame", {"--quiet", "-b", "128", wave, saved});
+    const QByteArray whole = platform::readFile(saved).value();
+    EXPECT_FALSE(missesParts(whole));
+    EXPECT_TRUE(missesParts(whole.left(100 * FrameBytes + 100)));
+    EXPECT_FALSE(missesParts(whole.left(100 * FrameBytes))) << "as programs cut that keep the header";
 }
 
 TEST_F(QMMp3FormatTest, BearsDamagedFiles) {
