@@ -15,6 +15,7 @@
 #include "plugins/flac/FlacTags.h"
 #include "plugins/shared/ChannelOrder.h"
 #include "plugins/shared/OggComments.h"
+#include "plugins/shared/OggPages.h"
 
 #include <algorithm>
 #include <cmath>
@@ -184,6 +185,8 @@ uint32_t CFLACDecoder::speakers() const { return valueBehind(SpeakersComment, _c
 Result<CSoundDecoder::Block> CFLACDecoder::ReadBlock() {
     std::swap(_block, _samples);
     _missing = std::exchange(_missingNext, 0);
+    if (_block.empty() && _missing == 0 && _isOgg && hasDamagedPage(_file))
+        _missing = 1; // the library says nothing of the first and the last page
     if (Result<> decoded = decodeFrame(); !decoded)
         return decoded.error();
     return std::as_bytes(std::span(_block));

@@ -6,7 +6,6 @@
 #include "plugins/ogg/COggEncoder.h"
 #include "plugins/ogg/VorbisPieces.h"
 #include "plugins/shared/OggComments.h"
-#include "plugins/shared/OggPages.h"
 
 #include <algorithm>
 #include <cmath>
@@ -22,13 +21,17 @@ constexpr int MostChannels = 8; ///< the positions of more channels aren't defin
 /// has more than 4096 frames.
 constexpr int64_t MostOnPage = 255 * 4096;
 
-size_t read(void *to, size_t size, size_t count, void *data) {
-    CFile &file = *static_cast<CFile *>(data);
-    const int64_t left = std::max<int64_t>(file.GetStreamLength() - file.GetMarker(), 0);
-    return size_t(file.ReadData(to, std::min(int64_t(size * count), left))) / size;
-}
-
 } // namespace
+
+size_t COggDecoder::read(void *to, size_t size, size_t count, void *decoder) {
+    auto &self = *static_cast<COggDecoder *>(decoder);
+    if (ogg_page page; self._unread.isEmpty() && self._pages->next(page))
+        self._unread = {page.header, page.header_len + page.body_len}; // the body follows the header
+    const qsizetype bytes = std::min(qsizetype(size * count), self._unread.size());
+    std::copy_n(self._unread.data(), bytes, static_cast<char *>(to));
+    self._unread = self._unread.sliced(bytes);
+    return size_t(bytes) / size;
+}
 
 COggDecoder::~COggDecoder() {
     if (_open)
@@ -37,7 +40,8 @@ COggDecoder::~COggDecoder() {
 
 Result<QMSoundQuality> COggDecoder::StartReadSound(QVariantMap &metadata) {
     // Without seeking, the library distinguishes parts even if they have the same number.
-    _open = ov_open_callbacks(&_file, &_vorbis, nullptr, 0, {read, nullptr, nullptr, nullptr}) == 0;
+    _pages.emplace(_file);
+    _open = ov_open_callbacks(this, &_vorbis, nullptr, 0, {read, nullptr, nullptr, nullptr}) == 0;
     if (!_open) {
         _file.SetMarker(0);
         return platform::errorWithText(_file.ReadBytes(4) == "OggS"
@@ -83,7 +87,8 @@ Result<CSoundDecoder::Block> COggDecoder::ReadBlock() {
         if (const int code = _file.LastError())
             return platform::errorWithCode(code);
         if (frames == OV_HOLE) {
-            _hasHole = _link >= 0; // a recorded broadcast may begin anywhere, which isn't damage
+            // A recorded broadcast may begin anywhere, which isn't damage.
+            _hasHole = _link >= 0 || _pages->foundDamage();
             continue;
         }
         if (frames < 0 && _link < 0)
@@ -95,7 +100,7 @@ Result<CSoundDecoder::Block> COggDecoder::ReadBlock() {
                 _missing = 1; // the number is unknown; between two files, this value has no meaning
         }
         if (frames <= 0) {
-            if (_block.empty() && endsInsidePage(_file))
+            if (_block.empty() && _pages->foundDamage())
                 _missing = 1;
             break;
         }

@@ -2,6 +2,7 @@
 
 #include "framework/formats/CFilePlug.h"
 #include "plugins/shared/ChannelMix.h"
+#include "plugins/shared/OggPages.h"
 
 #define OV_EXCLUDE_STATIC_CALLBACKS
 #include <QCoreApplication>
@@ -22,9 +23,12 @@ public:
     int64_t missingFrames() const override { return _missing; }
 
 private:
+    static size_t read(void *to, size_t size, size_t count, void *decoder);
     void measureHole(int64_t jump);
 
     CFile &_file;
+    std::optional<OggPages> _pages;
+    QByteArrayView _unread; ///< the part of the last page that the library hasn't read yet
     OggVorbis_File _vorbis = {};
     bool _open = false;
     QMSoundQuality _quality;

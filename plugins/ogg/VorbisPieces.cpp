@@ -115,7 +115,7 @@ bool isEven(const QString &path) {
         if (!counter || !counter->add(page))
             return false;
     }
-    return counter && !endsInsidePage(file);
+    return counter && !pages.foundDamage();
 }
 
 } // namespace

@@ -9,7 +9,6 @@
 #include "plugins/opus/OpusPieces.h"
 #include "plugins/opus/QMOpusFormat.h"
 #include "plugins/shared/ChannelOrder.h"
-#include "plugins/shared/OggPages.h"
 #include "plugins/shared/OpusPages.h"
 
 #include <QRegularExpression>
@@ -148,8 +147,7 @@ Result<QMOpusReader::Tracks> QMOpusReader::readSoundFromFile(const QString &path
     if (quality.channels() == 2)
         arguments += "--force-stereo";
     OpusPages pages = OpusPages::read(path);
-    CFile whole(CFileRec(path), CFile::ReadOnly);
-    if (!pages.holes.empty() || endsInsidePage(whole))
+    if (!pages.holes.empty() || pages.isDamaged)
         notePartsMissing();
     metadata = encodingOf(*said, quality.channels(), pages);
     readVorbisComments(said->comments, quality.rate(), metadata, CommentName::Description);

@@ -195,9 +195,18 @@ Result<> copyOggWithHeaders(const QString &path, const QString &copy, platform::
     if (!headers || !change(headers->packets))
         return platform::errorWithCode(ENOTSUP);
 
+    // Damaged pages stay as they are: without them, the gap wouldn't be recognised any more.
+    CFile damaged(CFileRec(path), CFile::ReadOnly);
+    damaged.SetMarker(pages.position());
+    const auto copyDamaged = [&](int64_t end) {
+        return copyBytes(damaged, end - damaged.GetMarker(), to, [](double) { return false; });
+    };
     ogg_page page;
     int added = writeHeaders(*headers, to) - headers->pages;
     while (pages.next(page)) {
+        if (Result<> copied = copyDamaged(pages.position() - page.header_len - page.body_len); !copied)
+            return copied;
+        damaged.SetMarker(pages.position());
         const bool isSound = ogg_page_serialno(&page) == headers->serial;
         if (isSound && ogg_page_bos(&page)) // another file follows the first one
             added = 0;
@@ -207,6 +216,8 @@ Result<> copyOggWithHeaders(const QString &path, const QString &copy, platform::
         if (progress(double(from.GetMarker()) / double(from.GetStreamLength())))
             return platform::Error::cancelled();
     }
+    if (Result<> copied = copyDamaged(from.GetStreamLength()); !copied)
+        return copied;
     to.CloseFile();
     for (CFile *file : {&from, &to})
         if (Result<> result = resultOf(*file); !result)

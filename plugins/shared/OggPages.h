@@ -13,14 +13,21 @@ public:
 
     /// Returns false if there are no more pages.
     bool next(ogg_page &page);
+    /// Returns the position in the file behind the last page.
+    int64_t position() const { return _file.GetMarker() - (_sync.fill - _sync.returned); }
+    /// Returns whether a page was damaged or incomplete so far.
+    bool foundDamage() const { return _foundDamage; }
 
 private:
+    bool readMore();
+
     CFile &_file;
     ogg_sync_state _sync;
+    bool _foundDamage = false;
 };
 
-/// Returns whether a file ends in the middle of a page, so that its end is missing.
-bool endsInsidePage(CFile &file);
+/// Returns whether a page of a file is damaged or incomplete.
+bool hasDamagedPage(CFile &file);
 
 /// Converts pages to packets, or packets to pages.
 struct OggStream : ogg_stream_state {

@@ -170,12 +170,13 @@ OpusPages OpusPages::read(const QString &path) {
         found.hasOneRate = counter->sizes().areEqual();
     }
     found.before = streams == 1 ? counter->before() : 0;
+    found.isDamaged = pages.foundDamage();
     return found;
 }
 
 platform::Result<std::unique_ptr<CTempFile>> OpusPages::mendedCopy(const QString &path) const {
     constexpr int PositionAt = 6;
-    if (before == 0)
+    if (before == 0 && !isDamaged)
         return nullptr;
     CFile file(CFileRec(path), CFile::ReadOnly);
     OggPages pages(file);

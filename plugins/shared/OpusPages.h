@@ -33,9 +33,11 @@ struct OpusPages {
     int64_t before = 0;      ///< the number of frames before the position 0, as in some files that were cut
     double bitRate = 0;      ///< in kbit/s: what the encoder was probably asked for
     bool hasOneRate = false; ///< true if all packets have the same size
+    bool isDamaged = false;  ///< a page is damaged or incomplete
 
     static OpusPages read(const QString &path);
-    /// Returns a copy of the file whose positions begin at 0, since the decoder refuses others, or null if
-    /// they do anyway. Throws a QMStorageError if there is no space.
+    /// Returns a copy of the file whose positions begin at 0, since the decoder refuses others, and without
+    /// damaged pages, which may hide others from it. Returns null if the file is like that anyway. Throws a
+    /// QMStorageError if there is no space.
     platform::Result<std::unique_ptr<CTempFile>> mendedCopy(const QString &path) const;
 };

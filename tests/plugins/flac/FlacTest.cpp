@@ -303,6 +303,12 @@ TEST_F(FlacTest, BearsForeignTagsAndOggAroundIt) {
     convert(inOgg);
     EXPECT_TRUE(platform::readFile(saved).value().startsWith("OggS"));
     EXPECT_TRUE(decoded() == samples);
+
+    // ffmpeg doesn't write the length into the file.
+    QByteArray file = outputOf("ffmpeg", {"-v", "error", "-i", wave, "-c:a", "flac", "-f", "ogg", "-"});
+    EXPECT_FALSE(missesParts(file));
+    file.back() = char(~file.back());
+    EXPECT_TRUE(missesParts(file));
 }
 
 TEST_F(FlacTest, ADamagedByteMovesNothing) {

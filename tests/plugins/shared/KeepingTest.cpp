@@ -314,6 +314,31 @@ TEST_P(KeepingTest, WhatIsMissingMovesNothing) {
     }
 }
 
+TEST_P(KeepingTest, ATitleLeavesDamageWhereItIs) {
+    make({"-r", "44100", "-c", "2", wave, "synth", "4", "noise", "gain", "-20"},
+         isFlac() ? QStringList{"--no-padding"} : QStringList());
+    const QByteArray whole = platform::readFile(saved).value();
+    EXPECT_FALSE(missesParts(whole));
+    QList<qsizetype> places = {6000, whole.size() - 20'000, whole.size() - 100};
+    if (!isFlac())
+        places += whole.lastIndexOf("OggS", whole.size() - 20'000) + 26; // in the size of a page
+    for (const qsizetype place : places) {
+        SCOPED_TRACE(place);
+        QByteArray damaged = whole;
+        damaged[place] = char(~damaged[place]);
+        EXPECT_TRUE(missesParts(damaged));
+        const int64_t length = lengthOf(damaged);
+        EXPECT_GE(length, 3 * 44100);
+        const QByteArray sound = encodedSound();
+        metadata["QMTitle"] = QString(100'000, 'x');
+        ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+        EXPECT_EQ(encodedSound(), sound);
+        const QByteArray titled = platform::readFile(saved).value();
+        EXPECT_EQ(lengthOf(titled), length);
+        EXPECT_TRUE(missesParts(titled));
+    }
+}
+
 TEST_P(KeepingTest, AFileIsWhatItsContentSays) {
     make({"-r", "44100", "-c", "2", wave, "synth", "1", "sine"});
     const auto &manager = QMSoundFormatManager::sharedInstance();
