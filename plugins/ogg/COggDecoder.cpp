@@ -40,7 +40,7 @@ COggDecoder::~COggDecoder() {
 
 Result<QMSoundQuality> COggDecoder::StartReadSound(QVariantMap &metadata) {
     // Without seeking, the library distinguishes parts even if they have the same number.
-    _pages.emplace(_file);
+    _pages.emplace(_file, vorbisShift(_file.GetFileRec().GetFullName()));
     _open = ov_open_callbacks(this, &_vorbis, nullptr, 0, {read, nullptr, nullptr, nullptr}) == 0;
     if (!_open) {
         _file.SetMarker(0);

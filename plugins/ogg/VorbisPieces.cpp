@@ -1,7 +1,6 @@
 #include "plugins/ogg/VorbisPieces.h"
 
 #include "platform/system/Files.h"
-#include "plugins/shared/OggPages.h"
 
 #define OV_EXCLUDE_STATIC_CALLBACKS
 #include <algorithm>
@@ -68,6 +67,7 @@ public:
     }
     Q_DISABLE_COPY_MOVE(PacketCounter)
 
+    int64_t frames() const { return _frames; }
     /// Returns false if the page's position isn't the number of frames up to its end. Only the last page may
     /// omit some of them.
     bool add(ogg_page &page) {
@@ -126,4 +126,25 @@ std::optional<SoundPieces> vorbisPieces(const QString &path, const QMSoundQualit
     if (frames == 0)
         return {};
     return SoundPieces{quality, frames, [=] { return std::make_unique<VorbisPieceDecoder>(path, quality); }};
+}
+
+OggShift vorbisShift(const QString &path) {
+    /// A cut at an exact frame leaves a page with the sound of one packet, whose start the library drops as
+    /// it should. From longer pages, it drops the start of the last packet.
+    constexpr int FewPackets = 2;
+    CFile file(CFileRec(path), CFile::ReadOnly);
+    OggPages pages(file);
+    std::optional<PacketCounter> counter;
+    int serial = 0;
+    for (ogg_page page; pages.next(page);) {
+        if (!counter && QByteArrayView(page.body, page.body_len).startsWith("\1vorbis"))
+            counter.emplace(serial = ogg_page_serialno(&page));
+        if (!counter || ogg_page_serialno(&page) != serial)
+            continue;
+        counter->add(page);
+        if (counter->frames() > 0 && ogg_page_granulepos(&page) != -1)
+            return ogg_page_packets(&page) > FewPackets ? OggShift::from(page, counter->frames())
+                                                        : OggShift();
+    }
+    return {};
 }

@@ -4,10 +4,23 @@
 
 #include <ogg/ogg.h>
 
+/// How much later the positions of a stream have to be. A cut that didn't encode the sound again may leave
+/// positions that are too small for it: decoders refuse such files, or drop sound at the end of a page.
+struct OggShift {
+    int serial = 0;
+    long page = 0; ///< the number of the first page with sound and a position
+    int64_t frames = 0;
+
+    /// Returns the shift for a stream, from that page and the number of frames up to its end.
+    static OggShift from(const ogg_page &page, int64_t soundFrames);
+};
+
 /// Reads the pages of an Ogg file, beginning at the marker. Damaged pages are left out.
 class OggPages {
 public:
-    explicit OggPages(CFile &file) : _file(file) { ogg_sync_init(&_sync); }
+    explicit OggPages(CFile &file, const OggShift &shift = {}) : _file(file), _shift(shift) {
+        ogg_sync_init(&_sync);
+    }
     ~OggPages() { ogg_sync_clear(&_sync); }
     Q_DISABLE_COPY_MOVE(OggPages)
 
@@ -20,8 +33,10 @@ public:
 
 private:
     bool readMore();
+    void move(ogg_page &page) const;
 
     CFile &_file;
+    const OggShift _shift;
     ogg_sync_state _sync;
     bool _foundDamage = false;
 };

@@ -2,9 +2,7 @@
 
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/CTempFile.h"
-#include "plugins/shared/OggPages.h"
 
-#include <QtEndian>
 #include <algorithm>
 #include <limits>
 
@@ -86,7 +84,7 @@ public:
     int64_t position() const { return _position; }
     int64_t skipped() const { return _skipped; }
     int64_t granule() const { return _granule; }
-    int64_t before() const { return _before; }
+    const OggShift &shift() const { return _shift; }
     bool isInHead() const { return _headers < 2; } ///< before the first page with sound
     /// Returns true if the positions of all pages match the sound; only the last one may omit some of it.
     bool isEven() const { return _isEven; }
@@ -114,14 +112,14 @@ public:
             _sinceGranule += framesOf(packet);
         }
         const int64_t granule = ogg_page_granulepos(&page);
+        if (_shift.page == 0 && _sinceGranule > 0 && granule != -1)
+            _shift = OggShift::from(page, _sinceGranule);
         if (granule < 0 || _headers < 2)
             return;
         const int64_t missing = granule - std::max<int64_t>(_granule, 0) - _sinceGranule;
         if (_hole >= 0 && missing > 0)
             holes.push_back({_hole, missing + Unsettled});
         _isEven &= missing == 0 || (missing < 0 && ogg_page_eos(&page));
-        if (_granule <= 0 && missing < 0 && !ogg_page_eos(&page))
-            _before = -missing;
         _hole = -1;
         _granule = granule;
         _sinceGranule = 0;
@@ -134,7 +132,7 @@ private:
     int64_t _position;         ///< behind the last packet
     int64_t _granule = -1;     ///< the position of the last page's end, as stored there
     int64_t _sinceGranule = 0; ///< frames behind that position
-    int64_t _before = 0;       ///< frames before the position 0
+    OggShift _shift;
     int64_t _hole = -1; ///< the position of a gap whose length isn't known yet; negative if there is none
     bool _isEven = true;
     bool _isForgetful = true; ///< true for every packet so far
@@ -169,23 +167,18 @@ OpusPages OpusPages::read(const QString &path) {
         found.bitRate = counter->sizes().bitRate();
         found.hasOneRate = counter->sizes().areEqual();
     }
-    found.before = streams == 1 ? counter->before() : 0;
+    found.shift = streams == 1 ? counter->shift() : OggShift();
     found.isDamaged = pages.foundDamage();
     return found;
 }
 
 platform::Result<std::unique_ptr<CTempFile>> OpusPages::mendedCopy(const QString &path) const {
-    constexpr int PositionAt = 6;
-    if (before == 0 && !isDamaged)
+    if (shift.frames == 0 && !isDamaged)
         return nullptr;
     CFile file(CFileRec(path), CFile::ReadOnly);
-    OggPages pages(file);
+    OggPages pages(file, shift);
     auto copy = std::make_unique<CTempFile>(".opus");
     for (ogg_page page; pages.next(page);) {
-        if (const int64_t position = ogg_page_granulepos(&page); position > 0) {
-            qToLittleEndian(position + before, page.header + PositionAt);
-            ogg_page_checksum_set(&page);
-        }
         copy->WriteData(page.header, page.header_len);
         copy->WriteData(page.body, page.body_len);
     }

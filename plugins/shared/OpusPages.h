@@ -1,6 +1,7 @@
 #pragma once
 
 #include "platform/base/Result.h"
+#include "plugins/shared/OggPages.h"
 
 #include <QString>
 #include <cstdint>
@@ -30,7 +31,7 @@ struct OpusPages {
     std::vector<Place> places;
     int64_t skipped = 0;     ///< the number of frames that the decoder skips at the beginning
     int64_t frames = 0;      ///< the number of frames that the decoder delivers
-    int64_t before = 0;      ///< the number of frames before the position 0, as in some files that were cut
+    OggShift shift;          ///< for files that were cut
     double bitRate = 0;      ///< in kbit/s: what the encoder was probably asked for
     bool hasOneRate = false; ///< true if all packets have the same size
     bool isDamaged = false;  ///< a page is damaged or incomplete

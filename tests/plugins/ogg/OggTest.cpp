@@ -171,6 +171,23 @@ TEST_F(OggTest, OpensWhatIsLeftOfADamagedFile) {
     bearsDamage(whole, 2 * 44100);
 }
 
+/// ffmpeg leaves pages whose positions are smaller than their sound.
+TEST_F(OggTest, ACutFileHasNoJumps) {
+    constexpr size_t Periods = 44100; // the tone repeats after that many frames
+    const QString whole = folder.filePath("whole.ogg"), film = folder.filePath("whole.webm");
+    ASSERT_TRUE(platform::writeFile(whole, made({"-c", "1", "-r", "44100"}, {"synth", "9", "sine", "441"})));
+    outputOf("ffmpeg", {"-v", "error", "-i", whole, "-c", "copy", film});
+    for (const QString &file : {whole, film}) {
+        const std::vector<float> samples = channelsOf(
+            outputOf("ffmpeg", {"-v", "error", "-ss", "3.3", "-i", file, "-c", "copy", "-f", "ogg", "-"}))[0];
+        ASSERT_GT(samples.size(), 3 * Periods);
+        float most = 0;
+        for (size_t i = 4096; i < 2 * Periods; i++)
+            most = std::max(most, std::abs(samples[i + Periods] - samples[i]));
+        EXPECT_LT(most, 0.1F);
+    }
+}
+
 TEST_F(OggTest, AsksForABitRateOnlyWhereItCounts) {
     editSettings([](QWidget *dialog) {
         auto *quality = dialog->findChild<QSlider *>("quality");

@@ -147,6 +147,14 @@ TEST_F(QMOpusFormatTest, ReadsACutFileWhosePositionsBeginBelowZero) {
     const Result<Tracks> tracks = open(cut);
     ASSERT_TRUE(tracks) << tracks.error().text.toStdString();
     EXPECT_NEAR(double(tracks->front()->sound()->length()), 2 * 48000, 1000);
+
+    // Out of WebM, several pages may be below zero.
+    const QString film = folder.filePath("film.webm");
+    outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "sine=d=8", "-c:a", "libopus", film});
+    outputOf("ffmpeg", {"-v", "error", "-y", "-ss", "3.3", "-i", film, "-c", "copy", cut});
+    const Result<Tracks> ofFilm = open(cut);
+    ASSERT_TRUE(ofFilm) << ofFilm.error().text.toStdString();
+    EXPECT_GT(ofFilm->front()->sound()->length(), 4.6 * 48000);
 }
 
 TEST_F(QMOpusFormatTest, RefusesWhatIsNoOpus) {

@@ -94,7 +94,9 @@ INSTANTIATE_TEST_SUITE_P(
         Kind{"ogg", {"oggenc", "-Q", "WAVE", "-o", "FILE"}, {"oggdec", "-Q", "-R", "-o", "-", "FILE"}, 16},
         // Its pages don't count its frames any more.
         Kind{"ogg",
-             {"sh", "-c", "oggenc -Q WAVE -o - | ffmpeg -v error -ss 3.3 -i - -c copy -f ogg -y \"$0\"",
+             {"sh", "-c",
+              "oggenc -Q WAVE -o - | ffmpeg -v error -ss 3.3 -i - -c copy -output_ts_offset 5 -f ogg -y "
+              "\"$0\"",
               "FILE"},
              {"oggdec", "-Q", "-R", "-o", "-", "FILE"},
              16,
