@@ -5,11 +5,12 @@
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Text.h"
+#include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QDir>
 #include <QMimeDatabase>
 #include <QRegularExpression>
+#include <algorithm>
 #include <filesystem>
 #include <set>
 
@@ -40,12 +41,14 @@ private:
     }
 
     void addFolder(const QFileInfo &folder, const QString &prefix) {
-        const QDir content(folder.filePath());
-        if (!content.isReadable())
+        if (!folder.isReadable())
             return _report.failOf(folder.fileName(), tr("This folder can't be read."));
         reportUnreadableNames(folder, prefix);
-        const auto all = QDir::AllEntries | QDir::Hidden | QDir::System | QDir::NoDotAndDotDot;
-        for (const QFileInfo &entry : content.entryInfoList(all, QDir::Name | QDir::IgnoreCase)) {
+        QFileInfoList entries = platform::entriesIn(folder.filePath());
+        std::ranges::sort(entries, [](const QFileInfo &a, const QFileInfo &b) {
+            return a.fileName().compare(b.fileName(), Qt::CaseInsensitive) < 0;
+        });
+        for (const QFileInfo &entry : entries) {
             if (_task.cancelled())
                 return;
             if (isOfSystem(entry.fileName()) || (entry.isDir() && !_processor.recursive))
@@ -59,7 +62,7 @@ private:
         }
     }
 
-    /// Reports names that aren't valid UTF-8, as on old disks. Qt doesn't list such files.
+    /// Reports names that aren't valid UTF-8, as on old disks. Qt can't open such files.
     void reportUnreadableNames(const QFileInfo &folder, const QString &prefix) {
         const QByteArray path = QFile::encodeName(folder.filePath());
         std::error_code error;

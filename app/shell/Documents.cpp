@@ -6,11 +6,12 @@
 #include "framework/services/QMTaskController.h"
 #include "platform/desktop/Commands.h"
 #include "platform/events/Threads.h"
+#include "platform/system/Files.h"
 
 #include <QApplication>
 #include <QCollator>
 #include <QDialog>
-#include <QDirIterator>
+#include <QSet>
 #include <QWindow>
 #include <algorithm>
 #include <map>
@@ -79,13 +80,28 @@ struct Documents::Opening {
     bool found = false; ///< whether any file could be opened
 };
 
-/// Returns all files in a folder, in the order of file managers. A file that is reached through several links
-/// is listed once. Stops when the task is cancelled.
+/// Adds all files in a folder, except hidden ones. A folder to which several links lead is looked through
+/// once. Stops when the task is cancelled.
+static void addFiles(const QString &folder, QSet<QString> &seen, QStringList &files, QMProcessing &task) {
+    const QString place = QFileInfo(folder).canonicalFilePath();
+    if (seen.contains(place) || task.progressTask(0))
+        return;
+    seen += place;
+    for (const QFileInfo &entry : platform::entriesIn(folder)) {
+        if (entry.isHidden())
+            continue;
+        if (entry.isDir())
+            addFiles(entry.filePath(), seen, files, task);
+        else if (entry.isFile())
+            files += entry.filePath();
+    }
+}
+
+/// Returns all files in a folder, in the order of file managers.
 static QStringList filesIn(const QString &folder, QMProcessing &task) {
+    QSet<QString> seen;
     QStringList files;
-    QDirIterator entries(folder, QDir::Files, QDirIterator::Subdirectories | QDirIterator::FollowSymlinks);
-    while (entries.hasNext() && !task.progressTask(0))
-        files += entries.next();
+    addFiles(folder, seen, files, task);
     QCollator order;
     order.setNumericMode(true);
     std::ranges::sort(files, order);

@@ -49,7 +49,7 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
     QMTaskController::setViewMaker(&QMConcreteTaskController::viewForTask);
     setApplicationVersion(VELMORA_VERSION);
     setDesktopFileName("velmora-pro");
-    setWindowIcon(QIcon(":/icons/velmora-pro.svg"));
+    setWindowIcon(platform::tintedIcon(":/icons/velmora-pro.svg"));
     platform::setExceptionHandler(
         [](const QString &reason) { QMErrorPresenter::showMessage(tr("An exception was raised"), reason); });
 

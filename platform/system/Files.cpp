@@ -1,13 +1,13 @@
 #include "platform/system/Files.h"
 
 #include "platform/base/Errors.h"
+#include "platform/base/Text.h"
 #include "platform/system/Folders.h"
 #include "platform/system/Volumes.h"
 
 #include <QCoreApplication>
 #include <QDir>
 #include <QFile>
-#include <QFileInfo>
 #include <QRandomGenerator>
 #include <QRegularExpression>
 #include <fcntl.h>
@@ -174,6 +174,16 @@ Result<> createPrivateFolderAmongOthers(const QString &path) {
     if ((found.st_mode & 077) && chmod(name, 0700) != 0)
         return lastSystemError();
     return {};
+}
+
+QFileInfoList entriesIn(const QString &folder) {
+    QFileInfoList entries;
+    std::error_code failure;
+    for (std::filesystem::directory_iterator entry(systemPath(folder).toStdString(), failure), end;
+         !failure && entry != end; entry.increment(failure))
+        if (const auto name = decodeText(entry->path().filename().string(), Encoding::Utf8))
+            entries += QFileInfo(QDir(folder), *name);
+    return entries;
 }
 
 void removeFolder(const QString &path) {

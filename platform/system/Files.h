@@ -3,6 +3,7 @@
 #include "platform/base/Result.h"
 
 #include <QByteArray>
+#include <QFileInfo>
 #include <QString>
 #include <cstdint>
 #include <functional>
@@ -49,6 +50,11 @@ Result<> createPrivateFolder(const QString &path);
 /// The same for places where other users could have created that name: fails unless it is a folder that
 /// belongs to the user.
 Result<> createPrivateFolderAmongOthers(const QString &path);
+
+/// Returns everything in a folder, also hidden files, in no order. Leaves out names that aren't valid UTF-8,
+/// with which Qt can't work: from version 6.8 on, its own functions leave out all that follows such a name,
+/// too.
+QFileInfoList entriesIn(const QString &folder);
 
 /// Removes a folder with all that is in it. Links are removed, too, but never followed, even if somebody puts
 /// one there meanwhile.

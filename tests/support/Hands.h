@@ -50,7 +50,8 @@ inline void choose(const QString &title) {
         if (others.last() != title)
             continue;
         const QPointer submenu = action->menu();
-        QTest::mouseClick(menu, Qt::LeftButton, {}, menu->actionGeometry(action).center());
+        menu->setActiveAction(action);
+        QTest::keyClick(menu, Qt::Key_Return); // newer versions of Qt ignore a click without a real mouse
         EXPECT_TRUE(!submenu || comesTrue([&] { return submenu->isVisible(); })) << "in a moment";
         return;
     }

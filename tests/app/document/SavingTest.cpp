@@ -160,7 +160,8 @@ TEST_F(Saving, WritesTagsAloneOnlyWhereTheFileHoldsTheSameSound) {
     EXPECT_TRUE(hasMore());
     deleteFrames(*document, 0, 1);
     save(*document);
-    EXPECT_FALSE(hasMore());
+    click(dialogInFront(), "Save"); // although it will only have stereo
+    EXPECT_TRUE(comesTrue([&] { return !hasMore(); }));
 }
 
 TEST_F(Saving, ACopyIsNotSavedInTheFileThatItCameFrom) {
