@@ -165,14 +165,17 @@ platform::Error errorFrom(const QString &words, const platform::Error &otherwise
     return last.isEmpty() || otherwise.isCancelled() ? otherwise : platform::errorWithText(last);
 }
 
-/// Returns the mean bit rate of a sound that ffmpeg has read, or 0 if its messages don't tell. The header may
-/// only know the first part of the sound.
-int bitRateIn(const QString &words, const Media::Stream &sound) {
+/// Returns the mean bit rate of all packets of a sound that lasts so long, or 0 if ffmpeg can't read them.
+/// The header may only know the first part of the sound.
+int bitRateOf(const Media::Stream &sound, double seconds, const QString &program, const QStringList &opening,
+              QMProcessing &task) {
+    const QStringList copying = {"-map", QString("0:%1").arg(sound.index), "-c", "copy", "-f", "null", "-"};
+    const Result<QString> words =
+        textFromTool(program, QStringList{"-nostdin", "-v", "verbose"} + opening + copying, task);
     const QRegularExpression line(
-        QString(R"(Input stream #0:%1 \(audio\): .*\((\d+) bytes\);.*\((\d+) samples\))").arg(sound.index));
-    const QRegularExpressionMatch read = line.match(words);
-    const double seconds = read.captured(2).toDouble() / sound.rate;
-    return seconds > 0 ? int(std::min(8 * read.captured(1).toDouble() / seconds, 1e9)) : 0;
+        QString(R"(Input stream #0:%1 \(audio\): .*\((\d+) bytes\))").arg(sound.index));
+    const double bytes = words ? line.match(*words).captured(1).toDouble() : 0;
+    return seconds > 0 ? int(std::min(8 * bytes / seconds, 1e9)) : 0;
 }
 
 /// Returns how the sound is encoded, for the user and for saving it again.
@@ -327,9 +330,12 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
     if (*mended)
         notePartsMissing();
     const QMSoundQuality &quality = head.quality;
-    QStringList arguments = {"-nostdin",      "-nostats",        "-v",
-                             "level+verbose", "-max_error_rate", "1"}; // accepts any number of errors
-    arguments += openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
+    // Decoders of AAC have so much to say of damage in detail that the errors would get lost.
+    QStringList arguments = {"-nostdin", "-nostats", "-v", isWma ? "level+verbose" : "level+error"};
+    arguments += {"-max_error_rate", "1"}; // accepts any number of errors
+    const QStringList opening =
+        openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
+    arguments += opening;
     arguments +=
         {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media))};
     arguments += {"-ar", QString::number(std::lround(quality.rate()))};
@@ -344,9 +350,14 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
         return errorFrom(words, sound.error());
     if (tellsOfDamage(words, isWma))
         notePartsMissing();
-    Media::Stream &last = head.sounds.back();
-    if (const int bitRate = bitRateIn(words, last); bitRate > 0 && !_kind.rateKey.isEmpty())
-        last.bitRate = bitRate;
+    if (Media::Stream &last = head.sounds.back(); !isLossless(last.codec) && !_kind.rateKey.isEmpty()) {
+        const double late = head.media.hasPicture() ? double(last.first) / last.rate : 0;
+        const double seconds = double(sound->length()) / quality.rate() - late;
+        if (const int bitRate = bitRateOf(last, seconds, *tool, opening, task); bitRate > 0)
+            last.bitRate = bitRate;
+        if (task.cancelled())
+            return platform::Error::cancelled();
+    }
     return bytes < 4 ? PackedFragment::floatsOf(*sound) : sound;
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
@@ -369,6 +380,8 @@ Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &
     if (constexpr int64_t MostRounding = 4096;
         sound->length() < std::max(frames - MostRounding, head->extent.least))
         notePartsMissing();
+    if (sound->length() == 0 && missesParts())
+        return platform::errorWithText(tr("The file is damaged, and nothing of its sound can be read."));
     const QMSoundData whole = withoutPadding(withoutPadding(*sound, {0, frames}), head->extent);
     if (isFilm) {
         metadata[MediaKind::SecondsInFilm] = double(whole.length()) / head->quality.rate();

@@ -280,6 +280,23 @@ TEST_F(QMAVFormatTest, TellsOfDamage) {
     }
 }
 
+/// The decoder then has more to say about details than about errors.
+TEST_F(QMAVFormatTest, TellsOfDamageInLongSongs) {
+    make({"-f", "lavfi", "-i", "anoisesrc=d=180:r=44100:a=0.3:seed=3", "-ac", "2", "-b:a", "128k"});
+    QByteArray file = *platform::readFile(saved);
+    std::mt19937 random(1);
+    for (qsizetype i = file.size() / 10; i < file.size() / 9; i++)
+        file[i] = char(random());
+    EXPECT_TRUE(missesParts(file));
+}
+
+TEST_F(QMAVFormatTest, OpensNoFileWithoutAnythingToHear) {
+    make({"-f", "lavfi", "-i", "anoisesrc=d=1:r=44100", "-c:a", "alac"});
+    const QByteArray file = *platform::readFile(saved);
+    const qsizetype places = file.lastIndexOf("stco"); // which tell where the sound lies
+    EXPECT_EQ(lengthOf(file.first(places + 8)), -1);
+}
+
 TEST_F(QMAVFormatTest, ReadsWhatIsLeftWhereMostIsDamaged) {
     make({"-f", "lavfi", "-i", "anoisesrc=d=4:r=44100:a=0.5"});
     QByteArray file = *platform::readFile(saved);
