@@ -134,7 +134,8 @@ Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
         const Result<QStringList> ofFilm = partsOf(film);
         if (!ofFilm)
             return ofFilm;
-        inputs = openingOnly(film);
+        // The picture may have lost its end. What is left of it is kept.
+        inputs = QStringList{"-fflags", "+discardcorrupt"} + openingOnly(film);
         parts = *ofFilm;
     }
     if (!_tags->holdMarkers())

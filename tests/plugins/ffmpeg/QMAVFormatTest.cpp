@@ -297,6 +297,21 @@ TEST_F(QMAVFormatTest, OpensNoFileWithoutAnythingToHear) {
     EXPECT_EQ(lengthOf(file.first(places + 8)), -1);
 }
 
+TEST_F(QMAVFormatTest, SavesWhatIsLeftOfAFilm) {
+    use("mp4");
+    make(Picture + QStringList{"-f", "lavfi", "-i", "anoisesrc=d=4:r=44100", "-movflags", "faststart"});
+    const QByteArray places = outputOf("ffprobe", {"-v", "error", "-select_streams", "v", "-show_entries",
+                                                   "packet=pos", "-of", "csv=p=0", saved});
+    constexpr int Whole = 50;
+    const qsizetype end = places.split('\n').value(Whole).replace(",", "").toLongLong() + 10;
+    ASSERT_TRUE(platform::writeFile(saved, platform::readFile(saved)->first(end)));
+    const Result<Tracks> tracks = open(saved);
+    ASSERT_TRUE(tracks);
+    const Result<> written = save(*tracks);
+    ASSERT_TRUE(written) << written.error().text.toStdString();
+    EXPECT_THAT(probed("stream=nb_frames"), testing::StartsWith(std::to_string(Whole) + ' '));
+}
+
 TEST_F(QMAVFormatTest, ReadsWhatIsLeftWhereMostIsDamaged) {
     make({"-f", "lavfi", "-i", "anoisesrc=d=4:r=44100:a=0.5"});
     QByteArray file = *platform::readFile(saved);
