@@ -266,7 +266,7 @@ private:
     /// Writes the document as it is once running edits have finished. Called on a worker.
     platform::Result<> writeFile(const QString &path, SaveKind kind, const SaveChoice &choice);
     void waitForEdits(const std::shared_ptr<QMTaskController> &task, const platform::Job &then);
-    void takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk);
+    void takeOver(const SaveChoice &choice, const OnDisk &onDisk);
 
     const std::shared_ptr<QMAccessController> _accessController;
     const std::shared_ptr<QMUndoManager> _undoManager;

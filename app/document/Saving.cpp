@@ -166,12 +166,14 @@ Result<> QMSoundDocument::writeFile(const QString &path, SaveKind kind, const Sa
         return Error::cancelled();
     task->setTaskName(tr("Export to format: %1").arg(choice.format->localizedFormatName()));
     const auto mayCutOff = [this](double decibels) { return askToCutOff(decibels); };
+    const bool keepsFilm = now->metadata.contains(key::Film) && choice.format->keepsFilm(now->metadata);
     if (Result<> written = now->write(path, choice, *task, mayCutOff); !written)
         return written;
+    if (keepsFilm && (kind != SaveKind::SaveTo || path == now->metadata[key::Film].toString()))
+        platform::inMain([&] { noteFilm(_metadata, path); }); // this file has the film's picture now
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
-            takeOver(path, choice,
-                     {file, choice.format, now->contentNumber, choice.format->mixes(now->tracks)});
+            takeOver(choice, {file, choice.format, now->contentNumber, choice.format->mixes(now->tracks)});
             if (kind == SaveKind::SaveAs)
                 UserDefaults::standard().setValue("QMDefaultFormat", choice.format->formatName());
         });
@@ -246,7 +248,7 @@ static void notePartsOfNewFile(QVariantMap &metadata, const QMSoundFormat &forma
 }
 
 /// Makes a file that has been written the document's file.
-void QMSoundDocument::takeOver(const QString &path, const SaveChoice &choice, const OnDisk &onDisk) {
+void QMSoundDocument::takeOver(const SaveChoice &choice, const OnDisk &onDisk) {
     QVariantMap metadata = choice.format->metadataFrom(_onDisk.format, _metadata);
     if (choice.format != _onDisk.format)
         for (const char *fact : {key::Codec, key::BitRate}) // describe the old file
@@ -255,8 +257,8 @@ void QMSoundDocument::takeOver(const QString &path, const SaveChoice &choice, co
         metadata.remove(QMSoundFormat::MoreThanStereo);
         notePartsOfNewFile(metadata, *choice.format, onDisk.contentNumber == _originalContent);
     }
-    if (choice.format->keepsFilm(metadata) && metadata.contains(key::Film))
-        metadata[key::Film] = path; // this file has the film's picture now
+    if (choice.format->keepsFilm({}) && !isFilmThere(metadata))
+        metadata.remove(key::Film); // the new file has no picture
     metadata[key::FileSize] = onDisk.file.size;
     _format = choice.format;
     _onDisk = onDisk;

@@ -38,10 +38,11 @@ QVariantMap metadataFor(const SoundContents &contents, const SaveChoice &choice)
 
 QMSoundQuality qualityOf(const SoundContents &contents) { return contents.tracks.back()->sound()->quality(); }
 
-/// Returns whether the sound still belongs to the film that has its picture. Where it was saved as a file of
-/// its own since, that has no picture to lose.
-bool isOfFilm(const SoundContents &contents) {
-    return contents.file.isSameFile(FileState::of(contents.metadata[key::Film].toString()));
+/// Returns whether the picture of the film would be missed in a file that doesn't get it. Where the sound was
+/// saved as a file of its own since, that has no picture to lose.
+bool missesFilm(const SoundContents &contents, const QMSoundFormat &format) {
+    return contents.file.isSameFile(FileState::of(contents.metadata[key::Film].toString())) ||
+           (format.keepsFilm({}) && !isFilmThere(contents.metadata));
 }
 
 /// The file that is going to be written.
@@ -51,7 +52,7 @@ struct NewFile {
 
     NewFile(const SoundContents &contents, const SaveChoice &choice) :
         metadata(metadataFor(contents, choice)) {
-        if (!choice.format->keepsFilm(metadata) && !isOfFilm(contents))
+        if (!choice.format->keepsFilm(metadata) && !missesFilm(contents, *choice.format))
             metadata.remove(key::Film);
         if (!contents.tracks.empty())
             encoding = choice.format->encodingFor(metadata, qualityOf(contents));
@@ -146,5 +147,8 @@ Result<> writeContents(const SoundContents &contents, const QString &path, const
         const double excess = cutOff(written.peak(), contents.encoding);
         return excess == 0 || !mayCutOff || mayCutOff(excess);
     });
-    return writer->writeTracks(contents.tracks, path, metadataFor(contents, choice), task);
+    QVariantMap metadata = metadataFor(contents, choice);
+    if (!isFilmThere(metadata)) // otherwise the sound would get another picture, or couldn't be saved
+        metadata.remove(key::Film);
+    return writer->writeTracks(contents.tracks, path, metadata, task);
 }

@@ -1,12 +1,15 @@
 #include "framework/formats/FileParts.h"
 
+#include "framework/formats/MetadataKeys.h"
 #include "framework/formats/OtherSounds.h"
 
 #include <QCoreApplication>
+#include <QDateTime>
+#include <QFileInfo>
 
 namespace {
 
-constexpr char Key[] = "QMFileParts", KeyOfFilm[] = "QMPartsOfFilm";
+constexpr char Key[] = "QMFileParts", KeyOfFilm[] = "QMPartsOfFilm", FilmState[] = "QMFilmState";
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(FileParts)
@@ -17,6 +20,12 @@ void note(QVariantMap &metadata, const char *key, FilePart part) {
     if (!parts.contains(int(part)))
         parts.push_back(int(part));
     metadata[key] = parts;
+}
+
+/// Returns a text that changes with the content of a file.
+QString stateOf(const QString &path) {
+    const QFileInfo file(path);
+    return QString("%1 %2").arg(file.size()).arg(file.lastModified().toMSecsSinceEpoch());
 }
 
 } // namespace
@@ -55,6 +64,16 @@ QString sentenceFor(FilePart part) {
 void notePart(QVariantMap &metadata, FilePart part) { note(metadata, Key, part); }
 
 void notePartOfFilm(QVariantMap &metadata, FilePart part) { note(metadata, KeyOfFilm, part); }
+
+void noteFilm(QVariantMap &metadata, const QString &path) {
+    metadata[key::Film] = QFileInfo(path).absoluteFilePath();
+    metadata[FilmState] = stateOf(path);
+}
+
+bool isFilmThere(const QVariantMap &metadata) {
+    return !metadata.contains(key::Film) || !metadata.contains(FilmState) ||
+           metadata[FilmState] == stateOf(metadata[key::Film].toString());
+}
 
 void forgetPart(QVariantMap &metadata, FilePart part) {
     QVariantList parts = metadata[Key].toList();

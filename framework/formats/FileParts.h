@@ -27,6 +27,12 @@ void notePartOfFilm(QVariantMap &metadata, FilePart part);
 void forgetPart(QVariantMap &metadata, FilePart part);
 void forgetParts(QVariantMap &metadata); ///< removes all parts except those of a film
 bool hasPart(const QVariantMap &metadata, FilePart part);
+
+/// Notes the film that has the picture for a sound, with its present state.
+void noteFilm(QVariantMap &metadata, const QString &path);
+/// Returns false if another program has moved or changed the film since it was noted.
+bool isFilmThere(const QVariantMap &metadata);
+
 /// Returns the sentence that tells the user that a part is lost.
 QString sentenceFor(FilePart part);
 /// Returns a sentence for each part that was noted.

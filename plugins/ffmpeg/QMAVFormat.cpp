@@ -1,6 +1,7 @@
 #include "plugins/ffmpeg/QMAVFormat.h"
 
 #include "framework/formats/CodecBundle.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatManager.h"
@@ -29,6 +30,10 @@ std::unique_ptr<QMSoundFormatReader> QMAVFormat::reader() const {
 
 std::unique_ptr<QMSoundFormatWriter> QMAVFormat::writer() const {
     return _kind.format.canWrite ? std::make_unique<QMFFMpegWriter>(_kind) : nullptr;
+}
+
+bool QMAVFormat::keepsFilm(const QVariantMap &metadata) const {
+    return _kind.keepsFilm(metadata) && isFilmThere(metadata);
 }
 
 std::optional<QVariantMap> QMAVFormat::metadataForFile(const QString &path) const {

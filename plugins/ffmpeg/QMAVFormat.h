@@ -10,7 +10,7 @@ public:
 
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
-    bool keepsFilm(const QVariantMap &metadata) const override { return _kind.keepsFilm(metadata); }
+    bool keepsFilm(const QVariantMap &metadata) const override;
     bool recognises(QByteArrayView beginning) const override { return _kind.recognises(beginning); }
     std::optional<QVariantMap> metadataForFile(const QString &path) const override;
     SoundEncoding encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const override;

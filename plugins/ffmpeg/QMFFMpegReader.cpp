@@ -299,7 +299,7 @@ Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVari
     addProbedTags(*media, metadata);
     metadata[key::MarkerRate] = head.quality.rate();
     if (media->hasPicture())
-        metadata[key::Film] = QFileInfo(path).absoluteFilePath();
+        noteFilm(metadata, path);
     if (!sounds.back().tags.isEmpty())
         metadata[MediaKind::SoundTags] = sounds.back().tags;
     if (hasMoreThanStereo(sounds))

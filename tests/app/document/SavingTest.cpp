@@ -295,6 +295,38 @@ TEST_F(Saving, MissesThePictureOfAFilmOnlyOnce) {
     EXPECT_EQ(lossesOf(contents, {known.wave}, own), QStringList());
 }
 
+/// A format that takes the picture from the film.
+struct FilmFormat : MixingFormat {
+    bool keepsFilm(const QVariantMap &metadata) const override { return isFilmThere(metadata); }
+    QStringList unfaithfulReasons(const Tracks &, const QVariantMap &metadata) const override {
+        return keepsFilm(metadata) ? QStringList() : movieLost(metadata);
+    }
+};
+
+TEST_F(Saving, TakesThePictureOfNoOtherFilm) {
+    const auto path = [&](const QString &name) { return folder.filePath(name); };
+    ASSERT_TRUE(platform::writeFile(path("opened"), "x"));
+    QVariantMap metadata;
+    noteFilm(metadata, path("opened"));
+    const auto document = QMSoundDocument::documentFromTracks({trackOf(dataOf<int16_t>({1}))}, {}, metadata);
+    const SaveChoice choice = {std::make_shared<FilmFormat>()};
+    const auto losses = [&] { return lossesOf(document->contents(), choice, {}).size(); };
+    const auto filmFor = [&](const QString &name, SaveKind kind = SaveKind::SaveAs) {
+        document->saveWith(path(name), kind, choice);
+        EXPECT_TRUE(comesTrue([&] { return !document->isSaving(); }));
+        return QFileInfo(FilmFormat::given["QMQuickTimeMovie"].toString()).fileName();
+    };
+    EXPECT_EQ(filmFor("a"), "opened");
+    EXPECT_EQ(filmFor("a"), "a");
+    EXPECT_EQ(filmFor("a", SaveKind::SaveTo), "a");
+    EXPECT_EQ(filmFor("b"), "a");
+    EXPECT_EQ(losses(), 0);
+    ASSERT_TRUE(platform::writeFile(path("b"), "Another program's film"));
+    EXPECT_EQ(losses(), 1);
+    EXPECT_EQ(filmFor("b"), "");
+    EXPECT_EQ(losses(), 0) << "the file has no picture any more";
+}
+
 TEST_F(Saving, AsksBeforeTracksCloseOfWhichOnlyTheMixIsSaved) {
     const auto document = saved("a.titled");
     document->addTrack(trackOf(dataOf<int16_t>({1, 2, 3})));
