@@ -350,9 +350,50 @@ bool isOlderText(const Mp4Atom &atom) {
     });
 }
 
+// Phones and cameras store the place of a film, their own name and other facts in a list with names. TagLib
+// would destroy it if it lies where the tags are.
+
+bool holdsFacts(const Mp4Atom &atom) {
+    constexpr int StartBytes = 32;
+    return atom.type == fourChars("meta") && atom.content.left(StartBytes).contains("mdta");
+}
+
+/// Adds the facts before the tags, which so take precedence.
+void addFacts(Mp4Atom &movie, const std::vector<Mp4Atom> &atoms) {
+    for (const Mp4Atom &atom : atoms)
+        if (holdsFacts(atom))
+            movie.atoms.insert(std::ranges::find(movie.atoms, mp4::Tags, &Mp4Atom::type), atom);
+}
+
+void addFactsOf(const Mp4Atom &film, Mp4Atom &movie) {
+    addFacts(movie, film.atoms);
+    if (const Mp4Atom *tags = film.find({mp4::Tags}))
+        addFacts(movie, tags->atoms);
+}
+
+/// Sets the languages that ffmpeg doesn't write into QuickTime films, because it only knows old codes there.
+void setLanguages(Mp4Atom &movie, const QStringList &languages) {
+    constexpr quint16 Unknown = 0x7FFF;
+    auto language = languages.begin();
+    for (Mp4Atom &track : movie.atoms) {
+        if (track.type != mp4::Track || language == languages.end())
+            continue;
+        const QByteArray letters = (language++)->toLatin1();
+        Mp4Atom *header = track.find({mp4::Media, fourChars("mdhd")});
+        const int place = header && header->content.startsWith('\1') ? 32 : 20;
+        if (header && letters.size() == 3 && numberAt<quint16>(header->content, place) == Unknown)
+            setNumberAt(header->content, place,
+                        quint16((letters[0] & 31) << 10 | (letters[1] & 31) << 5 | (letters[2] & 31)));
+    }
+}
+
 /// Lets TagLib change the tags in a file that contains nothing else, and copies them back into the head.
 Result<> changeTags(Mp4Head &head, const QVariantMap &metadata, const std::function<void(Tag &)> &prepare) {
     Mp4Atom &movie = head.movie();
+    if (const Mp4Atom *old = movie.find({mp4::Tags})) {
+        addFacts(movie, std::vector(old->atoms));
+        std::erase_if(movie.find({mp4::Tags})->atoms, holdsFacts);
+    }
     Mp4Atom *place = movie.find({mp4::Tags});
     Mp4Atom tags{mp4::Movie};
     if (place)
@@ -427,12 +468,14 @@ public:
         };
         if (Result<> changed = changeTags(*head, metadata, keep); !changed)
             return changed;
+        setLanguages(head->movie(), metadata[MediaKind::Languages].toStringList());
         const QString film = metadata[key::Film].toString();
         if (!hasFilm(*head)) {
             if (_showsCover)
                 setCoverTrack(*head, coverFor(metadata), head->seconds());
         } else if (const std::optional<Mp4Head> old = Mp4Head::of(film)) {
             addDataTracks(*head, *old, film);
+            addFactsOf(old->movie(), head->movie());
         }
         return head->write(path, path, [](double) { return false; });
     }

@@ -79,9 +79,12 @@ Result<> QMFFMpegWriter::writeNewFile(const Tracks &tracks, const QString &path,
     return QMToolWriter::writeNewFile(tracks, path, metadata, task);
 }
 
+static QString languageIn(const QVariantMap &tags) { return tags["language"].toString(); }
+
 Result<> QMFFMpegWriter::startWriteFile(const QString &path, const QVariantMap &metadata) {
     _path = QFileInfo(path).absoluteFilePath();
     _metadata = metadata;
+    _languages = {languageIn(metadata[MediaKind::SoundTags].toMap())};
     return {};
 }
 
@@ -118,10 +121,14 @@ Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) {
     QStringList arguments;
     for (const char *kind : {"video", "subtitle"})
         for (const Media::Stream &stream : media->streams)
-            if (stream.kind == kind && !stream.isCover)
+            if (stream.kind == kind && !stream.isCover) {
                 arguments += {"-map", QString("1:%1").arg(stream.index)};
+                _languages.insert(_languages.size() - 1, languageIn(stream.tags));
+            }
     if (const auto others = media->otherSounds(); !others.empty())
         _otherSounds = argumentsFor(others);
+    for (const Media::Stream &other : media->otherSounds())
+        _languages += languageIn(other.tags);
     return arguments + QStringList{"-c:v", "copy"} + SubtitleArguments + media->factArguments();
 }
 
@@ -230,6 +237,7 @@ Result<> QMFFMpegWriter::endWrite() {
     if (!_metadata.contains(key::MarkerRate))
         _metadata[key::MarkerRate] = _quality.rate();
     QMid3Converter::moveMarkers(_metadata, _rate);
+    _metadata[MediaKind::Languages] = _languages;
     platform::setFileType(_path, {_kind.format.types.front(), platform::fourChars("VLPR")});
     return _tags->add(_path, _metadata, extent);
 }

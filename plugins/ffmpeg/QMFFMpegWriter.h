@@ -41,6 +41,7 @@ private:
     QMSoundQuality _quality;
     double _rate = 0;         ///< of the file
     QStringList _otherSounds; ///< arguments for ffmpeg about the other sounds of the film
+    QStringList _languages;   ///< of all streams in the new file, in their order
     bool _holdsFloats = false;
     int64_t _silence = 0; ///< the number of silent frames that were added around the sound
     std::unique_ptr<CTempFile> _chapters;

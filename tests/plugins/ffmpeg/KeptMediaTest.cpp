@@ -212,6 +212,35 @@ TEST_F(KeptMedia, OtherLanguagesStayInAFilm) {
     EXPECT_THAT(partsLost(metadata).join(' ').toStdString(), testing::HasSubstr("German"));
 }
 
+TEST_F(KeptMedia, QuickTimeFilmsKnowAllLanguages) {
+    use("mp4"); // where ffmpeg writes such languages
+    make(Film + Noise + QStringList{"-f", "lavfi", "-i", "sine=d=2", "-map", "0", "-map", "1", "-map", "2"} +
+         Picture +
+         QStringList{"-disposition:a:1", "0", "-metadata:s:v", "language=swe", "-metadata:s:a:0",
+                     "language=nld", "-metadata:s:a:1", "language=deu"});
+    const Tracks tracks = *open(saved);
+    use("mov");
+    ASSERT_TRUE(save(tracks));
+    EXPECT_EQ(probed("stream_tags=language"), "swe nld deu");
+}
+
+TEST_F(KeptMedia, FilmsFromPhonesKeepTheirPlace) {
+    use("mov");
+    make(Film + Noise + Picture +
+         QStringList{"-movflags", "use_metadata_tags", "-metadata",
+                     "com.apple.quicktime.location.ISO6709=+52.5+013.4/"});
+    const auto place = [&] { return probed("format_tags=com.apple.quicktime.location.ISO6709"); };
+    ASSERT_EQ(place(), "+52.5+013.4/");
+    ASSERT_TRUE(open(saved));
+    ASSERT_TRUE(change("QMTitle", "Title"));
+    EXPECT_EQ(place(), "+52.5+013.4/");
+    for (int round = 0; round < 2; round++) {
+        cut();
+        EXPECT_EQ(place(), "+52.5+013.4/");
+        EXPECT_EQ(metadata["QMTitle"], "Title");
+    }
+}
+
 TEST_F(KeptMedia, TagsGoAlongToOtherKindsOfFiles) {
     const QString pictures[] = {folder.filePath("front.png"), folder.filePath("back.png")};
     for (const QString &path : pictures) {
