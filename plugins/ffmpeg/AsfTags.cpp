@@ -130,8 +130,9 @@ bool isAboutSound(const QString &name) {
 /// Adds texts without a metadata key, for files of other kinds. These recognise many of them by TagLib's
 /// names.
 void readOwnTexts(const Tag &tag, const PropertyMap &properties, QVariantMap &metadata) {
+    // ffmpeg also writes texts under names of its own.
     const auto hasKey = [](const TagLib::String &name) {
-        return name == Url ||
+        return name == Url || name.upper() == "AUTHOR" || isProbedTag(textFrom(name)) ||
                std::ranges::any_of(Texts, [&](const auto &text) { return name == text.property; });
     };
     const auto put = [&](const TagLib::String &name, const TagLib::StringList &values) {

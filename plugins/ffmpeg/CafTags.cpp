@@ -2,6 +2,7 @@
 
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
 #include "framework/formats/QMSoundFormatFile.h"
 #include "framework/formats/QMid3Converter.h"
 #include "framework/services/QMProcessing.h"
@@ -41,6 +42,12 @@ constexpr struct {
                   {key::Track, "track number"},  {key::Year, "year"}};
 constexpr char Encoder[] = "encoding application", NominalRate[] = "nominal bit rate";
 
+/// Returns whether a text is only valid for one encoding of the sound.
+bool isAboutSound(const QString &name) {
+    return name.contains("encod") || name.startsWith("channel ") ||
+           QStringList{NominalRate, "approximate duration in seconds"}.contains(name);
+}
+
 // Reading
 
 void readTexts(CFile &file, QVariantMap &metadata) {
@@ -63,6 +70,9 @@ void readTexts(CFile &file, QVariantMap &metadata) {
             others[name.GetString()] = text.GetString();
     }
     metadata[KeptTexts] = others;
+    for (const auto &[called, value] : others.asKeyValueRange())
+        if (!isProbedTag(called) && !isAboutSound(called))
+            setOwnText(metadata, called == "disc" ? "DISCNUMBER" : called, {value.toString()});
 }
 
 std::map<quint32, QString> readNames(CFile &file) {

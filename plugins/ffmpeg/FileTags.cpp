@@ -4,6 +4,7 @@
 #include "platform/base/Errors.h"
 
 #include <QCoreApplication>
+#include <algorithm>
 
 std::unique_ptr<FileTags> FileTags::of(const MediaKind &kind) {
     switch (kind.tags) {
@@ -44,24 +45,31 @@ platform::Error cannotWriteTags() {
         QCoreApplication::translate("FileTags", "The tags of this file cannot be written."));
 }
 
+/// The names of ffmpeg for keys of the metadata.
+constexpr struct {
+    const char *key, *name;
+} Names[] = {{key::Title, "title"},
+             {key::Artist, "artist"},
+             {key::Album, "album"},
+             {key::AlbumArtist, "album_artist"},
+             {key::Comment, "comment"},
+             {key::Composer, "composer"},
+             {key::Copyright, "copyright"},
+             {key::Description, "description"},
+             {key::Genre, "genre"},
+             {key::Grouping, "grouping"},
+             {key::Lyrics, "lyrics"},
+             {key::Producer, "producer"},
+             {key::Publisher, "publisher"},
+             {key::Track, "track"},
+             {key::Year, "date"}};
+
+bool isProbedTag(const QString &name) {
+    return std::ranges::any_of(
+        Names, [&](const auto &tag) { return name.compare(tag.name, Qt::CaseInsensitive) == 0; });
+}
+
 void addProbedTags(const Media &media, QVariantMap &metadata) {
-    constexpr struct {
-        const char *key, *name;
-    } Names[] = {{key::Title, "title"},
-                 {key::Artist, "artist"},
-                 {key::Album, "album"},
-                 {key::AlbumArtist, "album_artist"},
-                 {key::Comment, "comment"},
-                 {key::Composer, "composer"},
-                 {key::Copyright, "copyright"},
-                 {key::Description, "description"},
-                 {key::Genre, "genre"},
-                 {key::Grouping, "grouping"},
-                 {key::Lyrics, "lyrics"},
-                 {key::Producer, "producer"},
-                 {key::Publisher, "publisher"},
-                 {key::Track, "track"},
-                 {key::Year, "date"}};
     for (const auto &[key, name] : Names)
         if (const QString text = media.tags[name].toString(); !text.isEmpty() && !metadata.contains(key))
             metadata[key] = text;

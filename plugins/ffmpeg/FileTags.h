@@ -52,6 +52,8 @@ platform::Error cannotWriteTags(); ///< returns an error for the user
 
 /// Adds the tags that ffprobe has found, unless the metadata already has their keys.
 void addProbedTags(const Media &media, QVariantMap &metadata);
+/// Returns whether that function reads tags of this name, which then aren't texts of another program.
+bool isProbedTag(const QString &name);
 
 /// If showCover is true, the cover is also written as a picture track, which some players expect.
 std::unique_ptr<FileTags> mp4Tags(bool showCover);

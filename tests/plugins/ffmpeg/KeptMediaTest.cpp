@@ -241,6 +241,28 @@ TEST_F(KeptMedia, FilmsFromPhonesKeepTheirPlace) {
     }
 }
 
+/// ffmpeg has names of its own for some tags.
+TEST_F(KeptMedia, TagsOfFFMpegGoAlongOnce) {
+    for (const char *kind : {"wma", "caf"}) {
+        SCOPED_TRACE(kind);
+        use(kind);
+        make(Noise + QStringList{"-metadata", "title=Old", "-metadata", "artist=Anna", "-metadata",
+                                 "date=1999", "-metadata", "disc=2", "-metadata", "show=Noon"});
+        const auto from = format;
+        const Tracks tracks = *open(saved);
+        metadata["QMTitle"] = "New";
+        use("flac");
+        metadata = format->metadataFrom(from, metadata);
+        ASSERT_TRUE(save(tracks));
+        const auto tag = [&](const char *name) { return probed(QString("format_tags=%1").arg(name)); };
+        EXPECT_EQ(tag("title"), "New");
+        EXPECT_EQ(tag("artist"), "Anna");
+        EXPECT_EQ(tag("date"), "1999");
+        EXPECT_EQ(tag("disc"), "2");
+        EXPECT_EQ(tag("show"), "Noon");
+    }
+}
+
 TEST_F(KeptMedia, TagsGoAlongToOtherKindsOfFiles) {
     const QString pictures[] = {folder.filePath("front.png"), folder.filePath("back.png")};
     for (const QString &path : pictures) {
