@@ -334,7 +334,7 @@ TEST_F(KeptMedia, AnEditEncodesAsBefore) {
         bool isAnother = false; ///< the save warns of another encoding
     } cases[] = {{"caf", {"-c:a", "pcm_mulaw"}, "pcm_mulaw"},
                  {"mov", {"-c:a", "pcm_alaw"}, "pcm_alaw"},
-                 {"mp4", {"-c:a", "flac", "-strict", "-2"}, "alac", true},
+                 {"mp4", {"-c:a", "flac", "-strict", "-2", "-sample_fmt", "s16"}, "alac", true},
                  {"wma", {"-c:a", "pcm_s24le"}, "pcm_s24le"},
                  {"wma", {"-c:a", "wmav1", "-b:a", "32k"}, "wmav1"}};
     for (const auto &[extension, encoding, after, isAnother] : cases) {
