@@ -67,8 +67,6 @@ QStringList QMAVFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMa
     QStringList reasons = QMCodecFormat::unfaithfulReasons(tracks, metadata);
     if (keepsFilm(metadata) && isOutOfStep(tracks, metadata))
         reasons += tr("The sound has another length than before, and may no longer fit the picture.");
-    if (metadata[MoreThanStereo].toBool())
-        reasons += tr("All sounds and channels of the original will become one sound in stereo.");
     return reasons;
 }
 
