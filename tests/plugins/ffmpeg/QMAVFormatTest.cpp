@@ -251,8 +251,7 @@ TEST_F(QMAVFormatTest, MixesTheSoundsThatAreHeard) {
         ASSERT_EQ(tracks->size(), 1);
         const auto sound = tracks->front()->sound();
         EXPECT_EQ(sound->length(), int64_t(seconds * sound->quality().rate()));
-        EXPECT_EQ(metadata.contains(QMSoundFormat::MoreThanStereo), seconds != 1)
-            << "the other one stays";
+        EXPECT_EQ(metadata.contains(QMSoundFormat::MoreThanStereo), seconds != 1) << "the other one stays";
         // Without tracks, only tags change, so nothing is lost.
         EXPECT_TRUE(format->unfaithfulReasons({}, metadata).isEmpty());
     }
