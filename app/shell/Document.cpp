@@ -169,6 +169,24 @@ void Document::afterSaving(const platform::Job &job) {
         job();
 }
 
+/// Saves after the running save, which brings the document its file. What else waits for that one, such as
+/// closing, waits for this one and its questions, too.
+void Document::saveAgain() {
+    if (std::exchange(_isSavedNext, true))
+        return;
+    afterSaving([self = shared_from_this()] {
+        if (!std::exchange(self->_isSavedNext, false) || !self->isEdited())
+            return;
+        self->saveInFile([self, others = std::exchange(self->_afterSaving, {})](bool) {
+            for (const platform::Job &job : others)
+                self->afterSaving(job);
+        });
+    });
+}
+
+/// Returns whether the document's file will have the current state when the running save ends.
+bool Document::isBeingSaved() const { return _isSaving && !_isCopying && state() == _written; }
+
 static Result<> resultOf(const std::function<Result<>()> &writing) {
     try {
         return writing();
@@ -193,6 +211,7 @@ void Document::write(const QString &path, SaveKind kind, const Writing &writing,
     if (_isSaving)
         return afterSaving([=, self = shared_from_this()] { self->write(path, kind, writing, saved); });
     _isSaving = true;
+    _isCopying = kind == SaveKind::SaveTo;
     noteStateToWrite();
     const auto file = std::make_shared<FileState>();
     const auto writeAndLook = [=] {
@@ -220,8 +239,13 @@ void Document::finishSave(const QString &path, SaveKind kind, const Result<> &wr
     } else if (written && path == _path) {
         _file = file; // the copy has replaced the document's own file
     }
-    for (const platform::Job &job : std::exchange(_afterSaving, {}))
-        afterSaving(job);
+    if (!written && !written.error().isCancelled() && kind != SaveKind::SaveTo)
+        _isSavedNext = false; // the user is asked for another place
+    while (!_isSaving && !_afterSaving.empty()) {
+        const platform::Job job = _afterSaving.front();
+        _afterSaving.erase(_afterSaving.begin());
+        job();
+    }
 }
 
 /// Offers to save elsewhere, since the disk may be full or the folder read-only.
@@ -331,7 +355,7 @@ void Document::close() {
 
 void Document::undo() { _undo->undo(); }
 void Document::redo() { _undo->redo(); }
-void Document::saveDocument() { saveInFile(ignore); }
+void Document::saveDocument() { _isSaving ? saveAgain() : saveInFile(ignore); }
 void Document::saveDocumentAs() { saveWhereChosen(SaveKind::SaveAs, ignore); }
 void Document::saveDocumentTo() { saveWhereChosen(SaveKind::SaveTo, ignore); }
 
@@ -355,7 +379,7 @@ bool Document::validate(CommandItem &item) {
         return _undo->canRedo();
     }
     if (item.command == "saveDocument:")
-        return !_isSaving && isEdited();
+        return isEdited() && !isBeingSaved();
     return true;
 }
 

@@ -161,6 +161,8 @@ private:
     void offerAnotherPlace(const QString &path, SaveKind kind, const platform::Error &error,
                            const Answer &saved);
     void afterSaving(const platform::Job &job);
+    void saveAgain();
+    bool isBeingSaved() const;
     void decideToLeave();
 
     const std::shared_ptr<platform::Undo> _undo;
@@ -172,6 +174,8 @@ private:
     State _saved;
     State _written; ///< the state that the running save writes
     bool _isSaving = false;
+    bool _isCopying = false;   ///< whether the running save writes a copy
+    bool _isSavedNext = false; ///< whether the user wants to save again after the running save
     std::vector<platform::Job> _afterSaving;
     int _exports = 0; ///< how many exports are running
     std::vector<platform::Job> _whenExported;

@@ -47,8 +47,8 @@ protected:
 
 TEST_F(DocumentSave, CountsWhatIsChangedMeanwhileAsNotSaved) {
     ask(*note, "saveDocument:");
+    EXPECT_EQ(ask(*note, "saveDocument:"), CommandState::Disabled) << "it is being saved";
     note->write("second");
-    EXPECT_EQ(ask(*note, "saveDocument:"), CommandState::Disabled) << "one save runs";
 
     mayWrite.release();
     EXPECT_TRUE(comesTrue([&] { return !note->isSaving(); }));
@@ -57,6 +57,42 @@ TEST_F(DocumentSave, CountsWhatIsChangedMeanwhileAsNotSaved) {
     EXPECT_TRUE(note->isEdited());
     ask(*note, "undo:");
     EXPECT_FALSE(note->isEdited());
+    note->close();
+}
+
+TEST_F(DocumentSave, SavesWhatIsChangedMeanwhileWhenTheUserAsksAgain) {
+    const QString path = std::exchange(note->chosenPath, {});
+    note->save(path, Document::SaveKind::SaveAs);
+    note->write("second");
+    EXPECT_EQ(ask(*note, "saveDocument:"), CommandState::Enabled);
+    note->write("third");
+    EXPECT_EQ(ask(*note, "saveDocument:"), CommandState::Enabled);
+    note->window()->close();
+    mayWrite.release(2); // one more is enough for all changes
+    EXPECT_TRUE(comesTrue([&] { return !note->window(); })) << "nothing is asked";
+    EXPECT_EQ(textIn(path), "third");
+}
+
+TEST_F(DocumentSave, WaitsForACopyThatIsBeingWritten) {
+    const QString path = note->chosenPath;
+    note->setPath(path);
+    note->save(folder.filePath("copy.txt"), Document::SaveKind::SaveTo);
+    EXPECT_EQ(ask(*note, "saveDocument:"), CommandState::Enabled) << "its own file lacks the change";
+    mayWrite.release(2);
+    EXPECT_TRUE(comesTrue([&] { return !note->isEdited(); }));
+    EXPECT_EQ(textIn(path), "first");
+    note->close();
+}
+
+TEST_F(DocumentSave, AsksOnceWhenThereIsNoRoomForTheFile) {
+    note->save(folder.filePath("missing/a.txt"), Document::SaveKind::SaveAs);
+    note->write("second");
+    ask(*note, "saveDocument:");
+    mayWrite.release(2);
+    EXPECT_EQ(answer("Save As..."), "“a.txt” could not be saved.");
+    EXPECT_TRUE(comesTrue([&] { return !note->isEdited(); }));
+    EXPECT_EQ(textIn(note->chosenPath), "second");
+    EXPECT_FALSE(mayWrite.try_acquire());
     note->close();
 }
 
