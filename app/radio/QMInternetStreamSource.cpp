@@ -102,12 +102,10 @@ void QMInternetStreamSource::pushData(QMStreamer &, const AudioBuffers &buffers,
 
 void QMInternetStreamSource::pushTitle(QMStreamer &, const QString &title) { _buffer->addTitle(title); }
 
-static QString interruption() { return QMInternetStreamSource::tr("Connection interrupted"); }
-
 void QMInternetStreamSource::reportError(QMStreamer &, const Error &error) {
     setProblem(error);
-    if (_hasBegun) // marks the place, because some sound may be missing
-        _buffer->addTitle(interruption());
+    if (_hasBegun)
+        _buffer->addGap();
     tell();
 }
 
@@ -164,13 +162,16 @@ void QMInternetStreamSource::hear(const StreamBuffer::Turn &turn, AudioTime begi
               {.frames = turn.frames, .position = _position, .rate = turn.rate, .captured = begin});
     _end = AudioTime::max();
     _position += turn.frames;
-    if (turn.title && *turn.title != _title)
-        tellTitle(*turn.title, begin); // frameAt() already knows these frames
+    // frameAt() already knows these frames.
+    if (turn.begin.isAfterGap)
+        tellTitle({tr("Connection interrupted"), begin, true});
+    if (turn.begin.title && *turn.begin.title != _title)
+        tellTitle({*turn.begin.title, begin});
 }
 
-void QMInternetStreamSource::tellTitle(const QString &title, AudioTime begin) {
-    _title = title;
-    platform::inMainAsync([source = weak_from_this(), told = Title{title, begin, title == interruption()}] {
+void QMInternetStreamSource::tellTitle(const Title &told) {
+    _title = told.text;
+    platform::inMainAsync([source = weak_from_this(), told] {
         if (const auto alive = source.lock())
             Notifications::post(TitleChanged, alive, QVariant::fromValue(told));
     });

@@ -53,7 +53,7 @@ private:
     bool canSound(double waiting, double needed) const;
     void setHeard(bool isHeard);
     void hear(const StreamBuffer::Turn &turn, platform::AudioTime begin);
-    void tellTitle(const QString &title, platform::AudioTime begin);
+    void tellTitle(const Title &told);
 
     std::shared_ptr<QMInternetStreamer> _streamer;
 
@@ -67,6 +67,6 @@ private:
 
     const platform::AudioBlock _block; ///< the frames that are processed at once
     int64_t _position = 0;
-    QString _title;
+    QString _title;        ///< the last one that was told
     std::jthread _playing; ///< runs while the source is listening
 };

@@ -4,13 +4,18 @@
 
 void StreamBuffer::add(const float *samples, int64_t frames, double rate) {
     const std::lock_guard lock(_mutex);
-    _pieces.push_back({{samples, samples + 2 * frames}, rate, std::exchange(_title, std::nullopt)});
+    _pieces.push_back({{samples, samples + 2 * frames}, rate, std::exchange(_next, {})});
     _seconds += double(frames) / rate;
 }
 
 void StreamBuffer::addTitle(const QString &title) {
     const std::lock_guard lock(_mutex);
-    _title = title;
+    _next.title = title;
+}
+
+void StreamBuffer::addGap() {
+    const std::lock_guard lock(_mutex);
+    _next.isAfterGap = true;
 }
 
 double StreamBuffer::seconds() const {
@@ -23,10 +28,11 @@ StreamBuffer::Turn StreamBuffer::take(const platform::AudioBuffers &to, int64_t 
     Turn turn;
     while (turn.frames < most && !_pieces.empty()) {
         Piece &piece = _pieces.front();
-        if (turn.frames > 0 && (piece.title || piece.rate != turn.rate))
+        const bool isMarked = piece.begin.isAfterGap || piece.begin.title;
+        if (turn.frames > 0 && (isMarked || piece.rate != turn.rate))
             break;
-        if (piece.title)
-            turn.title = std::exchange(piece.title, std::nullopt);
+        if (isMarked)
+            turn.begin = std::exchange(piece.begin, {});
         turn.rate = piece.rate;
         const auto frames = std::min(most - turn.frames, int64_t(piece.samples.size() - piece.taken) / 2);
         const float *from = piece.samples.data() + piece.taken;

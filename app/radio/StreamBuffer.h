@@ -17,28 +17,34 @@ public:
 
     void add(const float *samples, int64_t frames, double rate); ///< interleaved stereo
     void addTitle(const QString &title);
+    void addGap(); ///< notes that sound may be missing before the next frames
 
     double seconds() const; ///< the length of the sound in the buffer
 
+    /// Describes the place where some frames begin.
+    struct Place {
+        bool isAfterGap = false;
+        std::optional<QString> title; ///< set if a new title begins there
+    };
     struct Turn {
         int64_t frames = 0;
         double rate = 0;
-        std::optional<QString> title; ///< set if a new title begins with these frames
+        Place begin;
     };
-    /// Fills two buffers, one for each channel, with up to `most` frames. Ends earlier at a new title, or if
-    /// the rate changes.
+    /// Fills two buffers, one for each channel, with up to `most` frames. Ends earlier at a gap or a new
+    /// title, or if the rate changes.
     Turn take(const platform::AudioBuffers &to, int64_t most);
 
 private:
     struct Piece {
         std::vector<float> samples;
         double rate;
-        std::optional<QString> title;
+        Place begin;
         size_t taken = 0; ///< the number of samples that have been taken
     };
 
     mutable std::mutex _mutex;
     std::deque<Piece> _pieces;
-    std::optional<QString> _title; ///< for the next piece
+    Place _next; ///< where the next piece begins
     double _seconds = 0;
 };

@@ -240,19 +240,30 @@ TEST_F(InternetStream, SaysWhyNothingIsHeard) {
     }
 }
 
-TEST_F(InternetStream, GoesOnWhenItsConnectionBreaks) {
-    const QByteArray mp3 = sound("mp3");
-    const WebServer server({{"/", {.content = mp3, .missing = 1}}});
-    const auto source = sourceFor(server.url("/"));
-    const Titles titles(source);
-    Puller puller(source);
-    EXPECT_TRUE(comesTrue([&] {
-        devices.run(0.1);
-        return puller.length() > 8 * 44100 && !titles.all.empty();
-    }));
-    ASSERT_EQ(titles.all.size(), 1u);
-    EXPECT_EQ(titles.all[0].first, "Connection interrupted");
-    EXPECT_NEAR(titles.all[0].second, 5, 0.1);
+TEST_F(InternetStream, GoesOnWhenItsConnectionBreaksAndMarksEachPlace) {
+    const WebServer server({{"/mp3", {.content = sound("mp3"), .missing = 1}},
+                            {"/ogg", {.content = sound("ogg"), .missing = 1}}});
+    const QString gap = "Connection interrupted", title = "Band - Tune";
+    const struct {
+        const char *path;
+        std::vector<std::pair<QString, double>> titles;
+    } cases[] = {{"/mp3", {{gap, 5}, {gap, 10}}},
+                 {"/ogg", {{title, 0}, {gap, 5}, {title, 5}, {gap, 10}, {title, 10}}}};
+    for (const auto &[path, expected] : cases) {
+        SCOPED_TRACE(path);
+        const auto source = sourceFor(server.url(path));
+        const Titles titles(source);
+        Puller puller(source);
+        EXPECT_TRUE(comesTrue([&] {
+            devices.run(0.1);
+            return puller.length() > 13 * 44100 && titles.all.size() >= expected.size();
+        }));
+        ASSERT_GE(titles.all.size(), expected.size());
+        for (size_t i = 0; i < expected.size(); i++) {
+            EXPECT_EQ(titles.all[i].first, expected[i].first);
+            EXPECT_NEAR(titles.all[i].second, expected[i].second, 0.1);
+        }
+    }
 }
 
 TEST_F(InternetStream, ItsFramesStandStillWhileNoSoundComes) {
