@@ -9,12 +9,10 @@
 
 #include <QApplication>
 #include <QDir>
-#include <QFileInfo>
 #include <QPainter>
 
 QString QMSchedulerCell::title(const QVariantMap &schedule) {
-    const QFileInfo name(schedule["fileName"].toString());
-    return QMSoundFormatManager::sharedInstance().withoutExtension(name.fileName());
+    return QMSoundFormatManager::sharedInstance().withoutExtension(schedule["fileName"].toString());
 }
 
 QString QMSchedulerCell::comment(const QVariantMap &schedule) {

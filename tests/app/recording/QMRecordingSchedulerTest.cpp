@@ -228,6 +228,11 @@ TEST(SchedulerCell, WritesDatesAsTheLanguageDoes) {
     QLocale::setDefault(before);
 }
 
+TEST(SchedulerCell, NamesARecordingAsTheUserDoes) {
+    const QString name = "Live 24/7: Dr. Smith";
+    EXPECT_EQ(QMSchedulerCell::title({{"fileName", name}}), name);
+}
+
 TEST_F(Planned, WhatCantBeSavedIsOpen) {
     QVariantMap lost = schedule(0.5);
     lost["path"] = folder.filePath("gone");
