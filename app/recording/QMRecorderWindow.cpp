@@ -304,7 +304,9 @@ void QMRecorderWindow::showState() {
 void QMRecorderWindow::tellState() {
     const QMSoundRecorder &recorder = _document->recorder();
     const bool isStuck = recorder.isRecording() && recorder.isStuck();
-    const QString notice = isStuck ? tr("Nothing comes from the input") : _document->waitingFor();
+    QString notice = isStuck ? tr("Nothing comes from the input") : _document->waitingFor();
+    if (notice.isEmpty())
+        notice = _document->endedBy();
     _notification->setMessage(notice);
     _notification->setVisible(!notice.isEmpty());
     find<QLabel>("state")->setText(stateText());
@@ -313,10 +315,11 @@ void QMRecorderWindow::tellState() {
     find<QLabel>("hardwareQuality")->setText(source ? source->hardwareQuality() : QString());
 }
 
-/// Returns the most important information: a problem, or else the remaining room.
+/// Returns the most important information: what the timer does by itself, and a problem, or else the
+/// remaining room.
 QString QMRecorderWindow::stateText() {
     const QString trouble = _document->recorder().trouble();
-    return trouble.isEmpty() ? roomLeft() : trouble;
+    return (_document->timerText() + ' ' + (trouble.isEmpty() ? roomLeft() : trouble)).trimmed();
 }
 
 int64_t QMRecorderWindow::spaceOn(const QString &volume) {

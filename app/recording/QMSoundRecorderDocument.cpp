@@ -226,6 +226,20 @@ QString QMSoundRecorderDocument::countdown(int64_t seconds) {
     return seconds > 0 ? tr("Start in %1 seconds").arg(seconds + 1) : tr("Start in one second");
 }
 
+/// Returns when the timer ends a recording. A date that was over when the recording began doesn't count.
+QString QMSoundRecorderDocument::stopText() const {
+    const bool isOver = QMTimerController::typeOf(_timer.stop) == QMTimerController::AtDate && !_stop;
+    return _recorder.isRecording() && isOver ? QString() : _timer.stopText();
+}
+
+QString QMSoundRecorderDocument::timerText() const {
+    const QString start = _recorder.isRecording() ? QString() : _timer.startText(), stop = stopText();
+    if (start.isEmpty())
+        return stop.isEmpty() ? QString() : tr("The recording ends %1.").arg(stop);
+    return stop.isEmpty() ? tr("The recording begins %1.").arg(start)
+                          : tr("The recording begins %1 and ends %2.").arg(start, stop);
+}
+
 void QMSoundRecorderDocument::countDown() {
     const double left = _start.secondsLeft();
     if (left <= 0) {
@@ -267,7 +281,8 @@ void QMSoundRecorderDocument::followRecorder() {
 
 void QMSoundRecorderDocument::begin() {
     _take = _recorder.take();
-    _hasSound = false;
+    _hasSound = _isStoppedByUser = false;
+    _endedBy.clear();
     setPath({});
     setName(livePath().isEmpty() ? tr("New Recording") : QFileInfo(livePath()).fileName());
     noteChange();
@@ -302,13 +317,16 @@ void QMSoundRecorderDocument::startDumper() {
 // --- Ending
 
 void QMSoundRecorderDocument::checkStop() {
-    if (_stop && _stop->secondsLeft() <= 0)
-        stopRecording();
+    if (!_stop || _stop->secondsLeft() > 0)
+        return;
+    _stopTimer.stop();
+    _recorder.stopRecording();
 }
 
 void QMSoundRecorderDocument::stopRecording() {
     if (!_waitingFor.isEmpty())
         return stopWaiting();
+    _isStoppedByUser = true;
     _stopTimer.stop();
     _recorder.stopRecording();
 }
@@ -320,6 +338,8 @@ void QMSoundRecorderDocument::takeEnded(const std::shared_ptr<Take> &take,
         return tellFinished();
     if (error)
         QMErrorPresenter::showMessage(QMSoundRecorder::textForFailure(), error->text, window());
+    else if (!_isStoppedByUser && !_timer.stopText().isEmpty())
+        _endedBy = tr("Ended %1").arg(_timer.stopText());
     if (_hasSound) // its file was complete before
         tellFinished();
     else if (!_dumper)

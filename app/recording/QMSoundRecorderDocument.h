@@ -52,6 +52,12 @@ public:
     /// waiting.
     const QString &waitingFor() const { return _waitingFor; }
     void stopWaiting();
+    /// Returns a text for the user about when the timer begins and ends a recording. It is empty if the user
+    /// does both.
+    QString timerText() const;
+    /// Returns a text for the user about why the timer has ended the last recording. It is empty if it
+    /// hasn't.
+    const QString &endedBy() const { return _endedBy; }
     static QString countdown(int64_t seconds);
 
     bool validate(platform::CommandItem &item) override;
@@ -74,6 +80,7 @@ private:
     void askToOverwrite();
     void plan();
     void countDown();
+    QString stopText() const;
     void record(float startPeak);
     void followRecorder();
     void begin();
@@ -98,6 +105,8 @@ private:
     QString _waitingFor;
     PlannedMoment _start;
     std::optional<PlannedMoment> _stop;
+    bool _isStoppedByUser = false;
+    QString _endedBy;
     QTimer _startTimer, _stopTimer;
 
     std::shared_ptr<Take> _take; ///< the last take, which may still be growing

@@ -3,6 +3,7 @@
 #include "platform/base/Dates.h"
 #include "platform/system/UserDefaults.h"
 
+#include <QLocale>
 #include <cmath>
 #include <ctime>
 
@@ -63,4 +64,41 @@ PlannedMoment QMTimerController::momentOf(const Settings &settings) {
 
 float QMTimerController::peakOf(const Settings &settings) {
     return float(std::pow(10, settings.value("threshold").toDouble() / 20));
+}
+
+/// Returns the text for the types AtDate and After.
+QString QMTimerController::momentText(const Settings &settings) {
+    if (typeOf(settings) == After) {
+        const int unit = settings.value("unit").toInt(), count = settings.value("after").toInt();
+        return (unit == 2 ? tr("after %1 h") : unit == 1 ? tr("after %1 min") : tr("after %1 s")).arg(count);
+    }
+    const QDateTime date = settings.value("date").toDateTime().toLocalTime();
+    const QString time = QLocale().toString(date.time(), platform::timeFormat());
+    return date.date() == QDate::currentDate()
+               ? tr("at %1").arg(time)
+               : tr("at %1 on %2").arg(time, QLocale().toString(date.date(), platform::dateFormat()));
+}
+
+QString QMTimerController::startText() const {
+    switch (typeOf(start)) {
+    case AtDate:
+    case After:
+        return momentText(start);
+    case OnLevel:
+        return tr("on sound over %1 dB").arg(start.value("threshold").toDouble());
+    default:
+        return {};
+    }
+}
+
+QString QMTimerController::stopText() const {
+    switch (typeOf(stop)) {
+    case AtDate:
+    case After:
+        return momentText(stop);
+    case OnLevel:
+        return tr("after %1 s of silence").arg(stop.value("duration").toDouble());
+    default:
+        return {};
+    }
 }

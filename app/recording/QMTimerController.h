@@ -2,6 +2,7 @@
 
 #include "platform/desktop/Settings.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 
 /// A moment in the future: a date by the clock, or a delay from now. Delays go on while the machine sleeps,
@@ -19,6 +20,7 @@ private:
 
 /// The settings for beginning and ending a recording. Its destructor stores them for the next time.
 class QMTimerController {
+    Q_DECLARE_TR_FUNCTIONS(QMTimerController)
 public:
     enum Type { ByHand, AtDate, After, OnLevel }; ///< "type"
 
@@ -29,6 +31,11 @@ public:
 
     platform::DictionarySettings start, stop;
 
+    /// Return when a recording begins or ends by itself, as a part of a sentence such as "after 60 min". The
+    /// text is empty if the user does it.
+    QString startText() const;
+    QString stopText() const;
+
     static Type typeOf(const platform::Settings &settings) { return Type(settings.value("type").toInt()); }
     /// Converts a setting's number of seconds (unit 0), minutes (1) or hours (2) to seconds.
     static double secondsOf(const QVariant &count, const QVariant &unit);
@@ -36,4 +43,7 @@ public:
     static PlannedMoment momentOf(const platform::Settings &settings);
     /// Returns the setting "threshold" as a sample value.
     static float peakOf(const platform::Settings &settings);
+
+private:
+    static QString momentText(const platform::Settings &settings);
 };

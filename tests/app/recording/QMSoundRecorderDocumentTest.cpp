@@ -358,6 +358,27 @@ TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
     EXPECT_EQ(document->waitingFor(), "");
 }
 
+/// The timer's settings may come from a recording of long ago.
+TEST_F(RecorderDocument, SaysWhenItEndsByItselfAndThatItHas) {
+    document->timer().start.setValues({{"type", QMTimerController::ByHand}});
+    document->timer().stop.setValues(
+        {{"type", QMTimerController::OnLevel}, {"threshold", -50}, {"duration", 2}});
+    document->showWindow();
+    const auto *state = document->window()->findChild<QLabel *>("state");
+    EXPECT_THAT(state->text().toStdString(), HasSubstr("The recording ends after 2 s of silence."));
+    record(1);
+    EXPECT_EQ(document->endedBy(), "");
+
+    document->setSaved(document->state());
+    document->startRecording();
+    run(1);
+    EXPECT_THAT(state->text().toStdString(), HasSubstr("The recording ends after 2 s of silence."));
+    devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
+    run(3);
+    EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_EQ(document->endedBy(), "Ended after 2 s of silence");
+}
+
 TEST_F(RecorderDocument, WaitsForSoundWhateverIsChangedMeanwhileAndCloses) {
     devices.setSound("microphone", [](int, int64_t) { return 0.0F; });
     document->timer().start.setValues({{"type", QMTimerController::OnLevel}, {"threshold", -20}});
