@@ -134,7 +134,7 @@ void QMRecorderWindow::prepareFixedView() {
     connect(stop, &QPushButton::clicked, _document.get(), &QMSoundRecorderDocument::stopRecording);
     connect(new QShortcut(Qt::CTRL | Qt::Key_Period, this), &QShortcut::activated, stop, &QPushButton::click);
     connect(find<QPushButton>("open"), &QPushButton::clicked, _document.get(),
-            &QMSoundRecorderDocument::openSound);
+            &QMSoundRecorderDocument::askToOpenSound);
 }
 
 void QMRecorderWindow::prepareRecordPane() {

@@ -395,20 +395,24 @@ void QMSoundRecorderDocument::whenFinished(const platform::Job &job) {
 }
 
 void QMSoundRecorderDocument::finishWork(const Answer &finished) {
-    const bool isRecording = _recorder.isRecording();
     if (!_waitingFor.isEmpty())
         stopWaiting();
-    if (!isRecording)
-        return whenFinished([finished] { finished(true); });
+    askToEnd(tr("It ends when you close the recorder."), finished);
+}
+
+/// Asks whether a running recording may end, and answers when its file is complete.
+void QMSoundRecorderDocument::askToEnd(const QString &description, const Answer &ended) {
+    if (!_recorder.canMark())
+        return whenFinished([ended] { ended(true); });
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
-    const auto answered = [self, finished](QMErrorPresenter::Answer answer) {
+    const auto answered = [self, ended](QMErrorPresenter::Answer answer) {
         if (answer == QMErrorPresenter::Second)
-            self->whenFinished([finished] { finished(true); });
+            self->whenFinished([ended] { ended(true); });
         else
-            finished(false);
+            ended(false);
     };
     QMErrorPresenter::showInfo({.message = tr("A recording is running"),
-                                .description = tr("It ends when you close the recorder."),
+                                .description = description,
                                 .buttons = {tr("Keep Recording"), tr("Stop Recording")},
                                 .escape = QMErrorPresenter::First},
                                window(), answered);
@@ -476,6 +480,14 @@ TakeFile QMSoundRecorderDocument::takeFile() const {
 void QMSoundRecorderDocument::openSound() {
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     whenFinished([self] { self->openTake(); });
+}
+
+void QMSoundRecorderDocument::askToOpenSound() {
+    const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
+    askToEnd(tr("It ends when you open it in the editor."), [self](bool ended) {
+        if (ended)
+            self->openTake();
+    });
 }
 
 void QMSoundRecorderDocument::openTake() {

@@ -340,6 +340,21 @@ TEST_F(RecorderDocument, ClosingWhileItRecordsAsksAndCompletesTheFile) {
     EXPECT_NEAR(double(lengthOf("Take.wav")), 2.2 * 48000, 600);
 }
 
+TEST_F(RecorderDocument, ItsButtonAsksBeforeItOpensWhatIsStillRecorded) {
+    document->showWindow();
+    document->startRecording();
+    run(1);
+    auto *open = document->window()->findChild<QAbstractButton *>("open");
+    open->click();
+    answer("Keep Recording");
+    run(0.1);
+    EXPECT_TRUE(document->recorder().isRecording());
+    open->click();
+    answer("Stop Recording");
+    run(0.1);
+    EXPECT_TRUE(comesTrue([&] { return opened() != nullptr; }));
+}
+
 TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
     document->timer().start.setValues({{"type", QMTimerController::After}, {"after", 1}, {"unit", 0}});
     document->timer().stop.setValues({{"type", QMTimerController::After}, {"after", 1}, {"unit", 0}});
