@@ -277,6 +277,8 @@ void QMRecorderWindow::orderForTab(const QWidget &pane) {
 
 void QMRecorderWindow::followPane() {
     _recordKey->setEnabled(activePane() == RecordPane);
+    if (activePane() == RecordPane)
+        _record->setFocus(); // the focus of the last pane would go to any other button, which takes the key
     if (activePane() == TimerPane && !_document->waitingFor().isEmpty())
         _document->stopWaiting(); // the user is about to change what it waits for
     showTitle();

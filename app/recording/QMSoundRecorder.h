@@ -70,6 +70,7 @@ public:
 
     /// Returns true until the last frame has arrived, and also during a pause.
     bool isRecording() const { return _state >= Recording; }
+    bool isEnding() const { return _state == Ending; } ///< the last frames are on their way
     bool isPaused() const { return _isPaused; }
     bool isWaiting() const { return _state == Waiting; } ///< for sound
     /// Returns whether no sound arrives although it should. trouble() then tells why.

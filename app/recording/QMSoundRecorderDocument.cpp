@@ -402,7 +402,7 @@ void QMSoundRecorderDocument::finishWork(const Answer &finished) {
 
 /// Asks whether a running recording may end, and answers when its file is complete.
 void QMSoundRecorderDocument::askToEnd(const QString &description, const Answer &ended) {
-    if (!_recorder.canMark())
+    if (!_recorder.isRecording() || _recorder.isEnding())
         return whenFinished([ended] { ended(true); });
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     const auto answered = [self, ended](QMErrorPresenter::Answer answer) {

@@ -443,6 +443,10 @@ TEST_F(RecorderDocument, ItsWindowSaysWhatItHearsAndStopsWithALetter) {
     const auto press = [&](Qt::Key key, Qt::KeyboardModifiers modifiers = {}) {
         QTest::keyClick(window.windowHandle(), key, modifiers);
     };
+    auto &panes = static_cast<QMRecorderWindow &>(window);
+    ASSERT_TRUE(panes.selectPane("QMRecorder-ETimer"));
+    window.findChild<QWidget *>("startViewType0")->setFocus();
+    ASSERT_TRUE(panes.selectPane("QMRecorder-ARecord"));
     press(Qt::Key_Space);
     EXPECT_TRUE(document->recorder().isRecording());
     run(1);
