@@ -6,6 +6,7 @@
 #include "framework/controls/QMSoundUnitManager.h"
 #include "framework/formats/Artwork.h"
 #include "framework/formats/MetadataKeys.h"
+#include "platform/base/Text.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QComboBox>
@@ -16,6 +17,7 @@
 #include <QPointer>
 #include <QRegularExpression>
 #include <QRegularExpressionValidator>
+#include <QScreen>
 
 QMMetadataController::QMMetadataController(const QMSoundDocument &document) :
     QMGenericModalController("Information"), _before(document.metadata()), _artwork(new ArtworkView) {
@@ -58,6 +60,12 @@ void QMMetadataController::showFacts(const QMSoundDocument &document) {
         text->setTextInteractionFlags(Qt::TextSelectableByMouse);
         text->setWordWrap(true);
         rows->addRow(title, text);
+        // Qt breaks no words, so a long name without spaces would push the fields off the screen.
+        if (const int widest = screen()->availableSize().width() / 3;
+            text->minimumSizeHint().width() > widest) {
+            text->setText(text->fontMetrics().elidedText(fact, Qt::ElideMiddle, widest));
+            text->setToolTip(platform::asToolTip(fact));
+        }
     }
 }
 

@@ -16,6 +16,7 @@
 #include <QLineEdit>
 #include <QMimeData>
 #include <QPlainTextEdit>
+#include <QScreen>
 #include <QTabWidget>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
@@ -75,6 +76,17 @@ TEST_F(Information, TakesTheTitleAtOnce) {
     QTest::keyClicks(dialogInFront()->focusWidget(), "Harbour");
     pressOK();
     EXPECT_EQ(document->metadata()["QMTitle"], "Harbour");
+}
+
+TEST_F(Information, FitsOnTheScreenWithALongNameWithoutSpaces) {
+    const QString path = folder.filePath(QString("Interview_").repeated(20) + ".wav");
+    const KnownFormats formats;
+    outputOf("sox", {"-n", path, "trim", "0", "0.1"});
+    const auto document = QMSoundDocument::openFile(path);
+    ASSERT_TRUE(comesTrue([&] { return document->isReady(); }));
+    const QWidget *sheet = open(document);
+    EXPECT_LT(sheet->width(), sheet->screen()->availableSize().width());
+    pressOK();
 }
 
 TEST_F(Information, ChangesNothingWhenNothingWasEntered) {
