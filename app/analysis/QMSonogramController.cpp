@@ -21,7 +21,6 @@
 #include <QKeyEvent>
 #include <QMimeData>
 #include <QPainter>
-#include <QScreen>
 #include <QScrollBar>
 
 using platform::CommandTable;
@@ -46,7 +45,7 @@ QMSonogramController::QMSonogramController(const std::shared_ptr<QMSonogramDocum
     setLength(double(document->sound()->length()));
     setPlaybackController(&document->playback());
     setMinimumSize(480, 300);
-    resize(QSize(1000, 690).boundedTo(screen()->availableSize()));
+    resize(QSize(1000, 690).boundedTo(platform::largestSize(*this)));
     _plot->view()->setFocus();
     platform::useSpace(*this, [this] { _document->togglePause(); });
 }

@@ -11,11 +11,11 @@
 #include "framework/dialogs/QMGenericModalController.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/DefaultsSettings.h"
+#include "platform/desktop/WindowFrames.h"
 
 #include <QCursor>
 #include <QHBoxLayout>
 #include <QPainter>
-#include <QScreen>
 #include <QScrollBar>
 #include <algorithm>
 #include <cmath>
@@ -52,7 +52,7 @@ QMSpectrumController::QMSpectrumController(const std::shared_ptr<QMSpectrumDocum
     connect(_plot->view(), &QMSpectrumView::resized, this, &QMScrollableController::setViewWidth);
     connect(_plot->view(), &QMSpectrumView::scrollWanted, this, &QMScrollableController::scrollBy);
     setMinimumSize(480, 260);
-    resize(QSize(900, 480).boundedTo(screen()->availableSize()));
+    resize(QSize(900, 480).boundedTo(platform::largestSize(*this)));
     _plot->view()->setFocus();
 }
 

@@ -24,6 +24,10 @@ QMargins windowBorder() {
     return {0, QApplication::style()->pixelMetric(QStyle::PM_TitleBarHeight), 0, 0};
 }
 
+QSize largestSize(const QWidget &window) {
+    return window.screen()->availableGeometry().marginsRemoved(windowBorder()).size();
+}
+
 void moveFrame(QWidget &window, const QPoint &place) {
     const QMargins border = windowBorder();
     window.setGeometry({place + QPoint(border.left(), border.top()), window.size()});
@@ -179,8 +183,7 @@ private:
                 makeRoomFor(window);
             return;
         }
-        const QRect room = window.screen()->availableGeometry().marginsRemoved(windowBorder());
-        window.resize(window.size().boundedTo(room.size()));
+        window.resize(window.size().boundedTo(largestSize(window)));
         placeNew(window);
     }
 

@@ -3,6 +3,7 @@
 #include <QMargins>
 #include <QPoint>
 #include <QRect>
+#include <QSize>
 #include <QString>
 #include <Qt>
 #include <functional>
@@ -46,6 +47,9 @@ bool canPlaceWindows();
 
 /// Returns the size of the border that the desktop adds to windows.
 QMargins windowBorder();
+
+/// Returns the size of a window that fills its screen with its border.
+QSize largestSize(const QWidget &window);
 
 /// Moves a window so that its border begins at a place. Until a window has been shown, Qt's own function
 /// would place its content there.

@@ -13,7 +13,6 @@
 
 #include <QHBoxLayout>
 #include <QLabel>
-#include <QScreen>
 
 using platform::UserDefaults;
 
@@ -52,7 +51,7 @@ QMWaterfallController::QMWaterfallController() :
     connect(&_parameters, &platform::Settings::changed, this, &QMWaterfallController::showLook);
     platform::useSpace(*this, [this] { _input->toggleHold(); });
     showLook();
-    resize(QSize(1000, 690).boundedTo(screen()->availableSize()));
+    resize(QSize(1000, 690).boundedTo(platform::largestSize(*this)));
     platform::rememberFrame(this, "QMWaterfallWindowFrame");
 }
 

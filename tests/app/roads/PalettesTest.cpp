@@ -6,6 +6,7 @@
 
 #include <QCheckBox>
 #include <QMessageBox>
+#include <QScreen>
 #include <QWindow>
 #include <algorithm>
 
@@ -38,12 +39,13 @@ TEST_F(Roads, APaletteStaysAboveTheDocumentInFrontAndLeavesItTheFocus) {
     EXPECT_FALSE(openPalette());
 }
 
-TEST_F(Roads, AWindowAndAPaletteOpenWithTheirTitleBarsOnTheScreen) {
+TEST_F(Roads, AWindowAndAPaletteOpenWithTheirBordersOnTheScreen) {
     QWidget *document = _document->window();
     // Windows over the middle of this one would begin above the screen.
     document->setGeometry(0, 30, 600, 300);
     const auto isInSight = [](const QWidget *window) {
-        return window->windowHandle()->frameMargins().top() > 0 && window->frameGeometry().top() >= 0;
+        return window->windowHandle()->frameMargins().top() > 0 &&
+               window->screen()->availableGeometry().contains(window->frameGeometry());
     };
     QWidget *waterfall = opened("Analysis", "Waterfall");
     EXPECT_TRUE(comesTrue([&] { return isInSight(waterfall); }));
