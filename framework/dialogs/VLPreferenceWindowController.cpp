@@ -3,7 +3,6 @@
 #include "platform/desktop/WindowFrames.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QApplication>
 #include <QButtonGroup>
 #include <QCloseEvent>
 #include <QGridLayout>
@@ -245,14 +244,6 @@ void VLPreferenceWindowController::leave() {
         _active->pane.didUnselect();
 }
 
-/// Returns whether there is another window with the same stored place.
-bool VLPreferenceWindowController::hasTwin() const {
-    return std::ranges::any_of(QApplication::topLevelWidgets(), [this](const QWidget *window) {
-        const auto *other = qobject_cast<const VLPreferenceWindowController *>(window);
-        return other && other != this && other->isVisible() && other->_autosaveName == _autosaveName;
-    });
-}
-
 void VLPreferenceWindowController::showEvent(QShowEvent *event) {
     QMainWindow::showEvent(event);
     if (event->spontaneous())
@@ -264,10 +255,9 @@ void VLPreferenceWindowController::showEvent(QShowEvent *event) {
     // Otherwise the first button would get the focus.
     if (_active && !focusWidget())
         _active->button->setFocus();
-    if (hasTwin()) // the other window would be covered exactly
-        return;
     if (!platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal))
         move(screen()->availableGeometry().center() - rect().center());
+    platform::makeRoomFor(*this);
 }
 
 void VLPreferenceWindowController::hideEvent(QHideEvent *event) {

@@ -70,7 +70,6 @@ private:
     void fitTo(const Page *page);
     int leastHeightAt(int width) const;
     void leave();
-    bool hasTwin() const;
     QString sizeKey(const Page &page) const;
 
     const QString _autosaveName;

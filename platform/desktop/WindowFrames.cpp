@@ -116,8 +116,7 @@ qint64 coveredArea(const QRect &place, const QWidget &window) {
     });
 }
 
-/// Returns how much a new window would hide, or how much of it palettes would hide, which lie above all
-/// others.
+/// Returns how much a window would hide, or how much of it palettes would hide, which lie above all others.
 qint64 costOf(const QRect &place, const QWidget &window) {
     return coveredArea(place, window) +
            4 * sharedArea(place, window, Qt::Tool, [](const QRect &) { return true; });
@@ -129,19 +128,6 @@ void placeNew(QWidget &window) {
     QRect frame = window.rect().marginsAdded(windowBorder());
     frame.moveCenter(front && !front->isMaximized() ? front->frameGeometry().center() : room.center());
     moveFrame(window, bestPlace(frame, room, [&](const QRect &place) { return costOf(place, window); }));
-}
-
-/// Moves a window that comes back to a place that has gone with a screen, or that another window has taken.
-void makeRoomFor(QWidget &window) {
-    const QMargins border = windowBorder();
-    const QRect inside(inSight(window.geometry()).topLeft(), window.size()),
-        frame = inside.marginsAdded(border);
-    if (inside != window.geometry())
-        window.setGeometry(inside);
-    const auto cost = [&](const QRect &place) { return coveredArea(place, window); };
-    const QScreen *screen = QGuiApplication::screenAt(frame.center());
-    if (screen && cost(frame) > 0)
-        moveFrame(window, bestPlace(frame, screen->availableGeometry(), cost));
 }
 
 /// Places all new windows that have no position yet.
@@ -193,6 +179,18 @@ private:
 };
 
 } // namespace
+
+void makeRoomFor(QWidget &window) {
+    const QMargins border = windowBorder();
+    const QRect inside(inSight(window.geometry()).topLeft(), window.size()),
+        frame = inside.marginsAdded(border);
+    if (inside != window.geometry())
+        window.setGeometry(inside);
+    const auto cost = [&](const QRect &place) { return costOf(place, window); };
+    const QScreen *screen = QGuiApplication::screenAt(frame.center());
+    if (screen && cost(frame) > 0)
+        moveFrame(window, bestPlace(frame, screen->availableGeometry(), cost));
+}
 
 void placeNewWindows() { qApp->installEventFilter(new Placer(qApp)); }
 

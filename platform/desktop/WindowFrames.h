@@ -22,9 +22,13 @@ void saveFrame(const QWidget &window, const QString &key);
 bool restoreFrame(QWidget &window, const QString &key,
                   Qt::Orientations sizes = Qt::Horizontal | Qt::Vertical);
 
-/// Restores the frame now, and saves it each time the window closes. A window that opens lies on a screen of
-/// today, and doesn't cover another one exactly.
+/// Restores the frame now, and saves it each time the window closes. When the window opens, makeRoomFor()
+/// moves it.
 void rememberFrame(QWidget *window, const QString &key);
+
+/// Moves a window that is about to open, if its place has gone with a screen, if it would cover another
+/// window exactly, or if palettes would hide it.
+void makeRoomFor(QWidget &window);
 
 /// Returns the frame of a window in the form in which documents store it, as programs of the Mac write it:
 /// left, bottom, width and height of the window, and then those of the screen.

@@ -136,3 +136,17 @@ TEST(VLPreferenceWindowController, OpensBesideAnotherOfItsKind) {
     EXPECT_NE(last.pos(), first.pos());
     EXPECT_NE(last.pos(), second.pos());
 }
+
+TEST(VLPreferenceWindowController, OpensBesidePalettes) {
+    Window window("QMTestPalettes");
+    const QRect room = window.screen()->availableGeometry();
+    QWidget palette(nullptr, Qt::Tool);
+    palette.resize(200, room.height());
+    for (const int left : {room.center().x(), room.left(), room.right() - 200}) {
+        palette.move(left, room.top());
+        palette.show();
+        activate(window);
+        EXPECT_FALSE(window.frameGeometry().intersects(palette.frameGeometry())) << left;
+        window.close();
+    }
+}
