@@ -196,17 +196,37 @@ void Focus::noteClosed(const QWidget &window) {
         _choosing.start(UntilChosen);
 }
 
+/// Returns the window in which the user worked last, apart from one that closes, or else any other.
+QWidget *Focus::lastSeen(const QWindow *closing) const {
+    QWidget *seen = nullptr;
+    for (QWidget *window : QApplication::topLevelWidgets() + QWidgetList(_used.begin(), _used.end()))
+        if (window && window->isVisible() && !window->isMinimized() && window->windowType() == Qt::Window &&
+            window->windowHandle() != closing)
+            seen = window;
+    return seen;
+}
+
+/// Called when a document or main window opens. Some desktops on Wayland give the focus of a window that
+/// disappears to the one that had it before, such as a palette, and let passOn() change nothing. But if the
+/// window belongs to another one, that one gets the focus.
+void Focus::nameHeir(QWindow *window) {
+    disconnect(window, &QWindow::visibleChanged, this, nullptr);
+    connect(window, &QWindow::visibleChanged, this, [this, window](bool visible) {
+        if (const QWidget *heir = visible ? nullptr : lastSeen(window))
+            floatAbove(*window, heir->windowHandle());
+    });
+}
+
 /// Window managers may choose a window that has opened behind the user's work, and leave it there: typed text
-/// would go into a hidden window. Returns true if another window gets the focus instead.
+/// would go into a hidden window. Or they choose a palette, which the next Ctrl+W would close. Returns true
+/// if another window gets the focus instead.
 bool Focus::passOn(QWidget &chosen) {
     if (!_choosing.isActive())
         return false;
     _choosing.stop();
     QWidget *next = &chosen;
-    if (chosen.testAttribute(Qt::WA_ShowWithoutActivating))
-        for (QWidget *used : _used)
-            if (used && used->isVisible() && !used->isMinimized())
-                next = used;
+    if (QWidget *seen = chosen.testAttribute(Qt::WA_ShowWithoutActivating) ? lastSeen() : nullptr)
+        next = seen;
     next->raise();
     if (next == &chosen)
         return false;
@@ -235,6 +255,8 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
     }
     if (event->type() == QEvent::Show && isDialog(*widget))
         awaitEnd(*widget);
+    if (event->type() == QEvent::Show && widget->windowType() == Qt::Window)
+        nameHeir(widget->windowHandle());
     if (event->type() == QEvent::Hide && !isDialog(*widget))
         noteClosed(*widget);
     return false;
@@ -271,7 +293,7 @@ void Focus::followWindow() {
     if (active && !active->isModal() && active->windowType() != Qt::Popup)
         _palette = active->windowType() == Qt::Window ? nullptr : active;
     QWidget *window = workWindow(active);
-    if (!window || passOn(*window))
+    if (!active || passOn(window ? *window : *active) || !window)
         return;
     window->setAttribute(Qt::WA_ShowWithoutActivating, false); // the window has come to the front
     _used.removeIf([window](const QWidget *used) { return !used || used == window; });

@@ -40,14 +40,18 @@ TEST(Focus, StaysInTheDialogThatTheUserHasToAnswer) {
     EXPECT_TRUE(keepsFocusWhile(alert, other));
 }
 
-/// A window manager may give the focus to a window that opened behind the others.
+/// A window manager may give the focus to a window that opened behind the others, or to a palette.
 TEST(Focus, GoesToTheWindowThatTheUserSeesWhenAnotherCloses) {
-    QWidget behind, seen, closed;
-    for (QWidget *window : {&behind, &seen, &closed}) {
+    QWidget behind, seen, closed, last, palette(nullptr, Qt::Tool);
+    palette.setAttribute(Qt::WA_ShowWithoutActivating);
+    for (QWidget *window : {&palette, &behind, &seen, &closed, &last}) {
         window->show();
         window->activateWindow();
         ASSERT_TRUE(comesTrue([&] { return window->isActiveWindow(); }));
     }
+    last.close();
+    palette.activateWindow();
+    EXPECT_TRUE(comesTrue([&] { return closed.isActiveWindow(); }));
     behind.setAttribute(Qt::WA_ShowWithoutActivating);
     closed.close();
     behind.activateWindow();
