@@ -228,6 +228,16 @@ static QAction *entryFor(const QKeySequence &keys, const QList<QAction *> &actio
     return nullptr;
 }
 
+/// Opens the menu with a letter. Returns false if there is none.
+static bool openMenu(QMenuBar &menus, const QKeySequence &keys) {
+    for (QAction *menu : menus.actions())
+        if (QKeySequence::mnemonic(menu->text()) == keys) {
+            menus.setActiveAction(menu);
+            return true;
+        }
+    return false;
+}
+
 /// Handles a key as if the window had the focus. Its buttons and fields don't get the key, because the user
 /// isn't looking at them.
 static void pressIn(QWidget &window, QKeyEvent *event) {
@@ -263,7 +273,9 @@ void QMPaletteDelegate::keyPressEvent(QKeyEvent *event) {
     QWidget *front = platform::frontWindow();
     if (front && event->keyCombination() == QKeyCombination(Qt::Key_Escape))
         return front->activateWindow();
-    const auto *menus = front ? front->findChild<QMenuBar *>() : nullptr;
+    auto *menus = front ? front->findChild<QMenuBar *>() : nullptr;
+    if (menus && openMenu(*menus, event->keyCombination()))
+        return;
     const auto document = Documents::shared().current();
     if (QAction *entry = menus ? entryFor(event->keyCombination(), menus->actions()) : nullptr)
         entry->trigger();

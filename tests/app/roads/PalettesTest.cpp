@@ -128,6 +128,11 @@ TEST_F(Roads, InAPaletteTheSpaceBarPlaysTheSoundInFrontAndPressesNothingThere) {
 
     activate(*_document->window());
     activate(*palette);
+    QTest::keyClick(palette->windowHandle(), Qt::Key_O, Qt::AltModifier);
+    choose("Markers");
+    EXPECT_FALSE(palette->isVisible());
+    choose(*_document->window(), "Tools", "Markers");
+    activate(*palette);
     QTest::keyClick(palette->windowHandle(), Qt::Key_W, Qt::ControlModifier);
     EXPECT_FALSE(palette->isVisible());
     EXPECT_TRUE(_document->window()->isVisible());
