@@ -36,6 +36,8 @@ QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
     // Qt still uses the window that had the focus, which may be this one, until its handlers have returned.
     connect(qApp, &QGuiApplication::focusWindowChanged, this, &QMPaletteDelegate::stayAboveFront,
             Qt::QueuedConnection);
+    connect(qApp, &QGuiApplication::focusWindowChanged, this, &QMPaletteDelegate::rememberPlace,
+            Qt::QueuedConnection);
 }
 
 /// Returns whether a window can appear without getting the focus. On Wayland, and without a screen, it can't.
@@ -178,6 +180,15 @@ void QMPaletteDelegate::showEvent(QShowEvent *) {
 bool QMPaletteDelegate::isWherePlaced() const {
     constexpr int Border = 50;
     return _placed.size() == size() && (_placed.topLeft() - geometry().topLeft()).manhattanLength() < Border;
+}
+
+/// Called when the focus moves, as after the user has moved the palette, because some desktops end the editor
+/// without closing its windows.
+void QMPaletteDelegate::rememberPlace() {
+    if (!isVisible())
+        return;
+    platform::saveFrame(*this, _className);
+    UserDefaults::standard().setValue(_className + "Placed", isWherePlaced());
 }
 
 /// Remembers that the user closed the palette, and forgets its place if the user didn't choose it. Quitting

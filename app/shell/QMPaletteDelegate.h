@@ -49,6 +49,7 @@ private:
     Worths worthSeeing(const QWidget &document) const;
     void rememberVisible(bool visible);
     bool isWherePlaced() const;
+    void rememberPlace();
     void enter();
     void leaveFor(bool next, QKeyEvent *event);
 

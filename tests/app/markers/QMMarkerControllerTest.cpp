@@ -113,6 +113,12 @@ TEST_F(MarkerPalette, MakesRoomEachTimeUntilTheUserMovesIt) {
     palette.show();
     EXPECT_EQ(palette.pos(), room.center());
     EXPECT_EQ(front.width(), room.width());
+    // The desktop may end the editor without closing its windows.
+    palette.move(room.topLeft());
+    activate(palette);
+    activate(front);
+    EXPECT_EQ(UserDefaults::standard().value("QMMarkerController").toList()[0], palette.geometry().left());
+    EXPECT_FALSE(UserDefaults::standard().boolean("QMMarkerControllerPlaced"));
     UserDefaults::standard().setValue("QMMarkerController", {});
 }
 
