@@ -62,7 +62,8 @@ void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cut
             return piece.error();
         platform::inMain([&] {
             piece->markers = markersIn(range, _document, track);
-            piece->wasCut = cuts;
+            const int64_t end = range.end() + track->offset();
+            piece->hasStandIn = cuts && _document.markers()->markersFrom(end, end).empty();
             use(*track, *piece);
         });
         return cuts ? track->clear(range, &task, tr("Cut")) : platform::Result<>();

@@ -203,6 +203,14 @@ void QMMarkerList::clearMarkers(const QMSoundSelection &range) {
     change(std::move(changed), nullptr);
 }
 
+/// Moves the markers from a position on. An edit before a gap has moved them the other way.
+void QMMarkerList::moveFrom(int64_t position, int64_t frames) {
+    Markers changed = *_markers;
+    for (QMMarker &marker : changed)
+        relocate(marker, [=](int64_t place) { return place < position ? place : place + frames; });
+    change(std::move(changed), nullptr);
+}
+
 /// Replaces markers by those of the new sound, if no sound has moved. Those that another track has at the
 /// same places don't get a double.
 void QMMarkerList::exchange(Markers old, Markers brought, const QMSoundSelection &range) {
@@ -213,14 +221,18 @@ void QMMarkerList::exchange(Markers old, Markers brought, const QMSoundSelection
 }
 
 /// Returns the markers that only stood for the beginning of a region, or of the first chapter, which was cut
-/// off and now comes back. That chapter had moved to the beginning of the sound.
-static Markers standInsFor(const QMTrackSwap &swap, Markers there, int64_t beginning) {
+/// off and now comes back: its last chapter had moved to where the sound then began.
+static Markers standInsFor(const QMTrackSwap &swap, Markers there) {
+    const auto chapter = std::find_if(swap.markers.rbegin(), swap.markers.rend(),
+                                      [](const QMMarker &marker) { return marker.length == 0; });
     std::erase_if(there, [&](const QMMarker &rest) {
+        if (rest.length == 0) {
+            QMMarker first = rest;
+            first.position = chapter == swap.markers.rend() ? 0 : chapter->position;
+            return swap.range.start() != 0 || chapter == swap.markers.rend() || first != *chapter;
+        }
         return std::ranges::none_of(swap.markers, [&](const QMMarker &whole) {
-            const bool isRest = rest.length == 0
-                                    ? rest.position == beginning
-                                    : whole.position + whole.length == swap.newLength + rest.length;
-            return isRest && whole.name == rest.name;
+            return whole.position + whole.length == swap.newLength + rest.length && whole.name == rest.name;
         });
     });
     return there;
@@ -237,12 +249,14 @@ static Markers endsOf(const QMTrackSwap &swap, Markers behind) {
 
 void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     const QMSoundSelection &range = swap.range;
+    if (swap.isGap)
+        return moveFrom(range.start(), swap.newLength - range.length());
     change(without(*_markers, endsOf(swap, markersFrom(range.end(), range.end()))), nullptr);
     if (swap.newLength == range.length() || swap.wasEmpty) {
         const bool stay = keepsReplaced || swap.markers.empty();
         Markers old = stay ? Markers() : markersFrom(range.start(), range.end() - 1);
-        if (swap.wasCut)
-            std::ranges::copy(standInsFor(swap, markersFrom(range.end(), range.end()), range.end()),
+        if (swap.hasStandIn)
+            std::ranges::copy(standInsFor(swap, markersFrom(range.end(), range.end())),
                               std::back_inserter(old));
         return exchange(std::move(old), swap.markers, range);
     }
@@ -257,8 +271,8 @@ void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     inside = keepsReplaced || swap.sameSound ? scaledMarkers(inside, ratio) : Markers();
     inside.insert(inside.end(), swap.markers.begin(), swap.markers.end());
     clearMarkers(range);
-    if (swap.wasCut)
-        change(without(*_markers, standInsFor(swap, markersFrom(range.start(), range.start()), 0)), nullptr);
+    if (swap.hasStandIn)
+        change(without(*_markers, standInsFor(swap, markersFrom(range.start(), range.start()))), nullptr);
     insertMarkers(inside, {range.start(), range.start() + swap.newLength});
 }
 

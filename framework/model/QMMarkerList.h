@@ -61,6 +61,7 @@ public:
 
 private:
     void change(Markers markers, const char *action);
+    void moveFrom(int64_t position, int64_t frames);
     void exchange(Markers old, Markers brought, const QMSoundSelection &range);
 
     std::shared_ptr<const Markers> _markers;

@@ -442,7 +442,7 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
     }
     QMTrackSwap &swap = content.swaps.front();
     swap.markers = piece.markers;
-    swap.wasCut = piece.wasCut;
+    swap.hasStandIn = piece.hasStandIn;
     swap.sameSound = piece.sameSound;
     if (piece.mixedInto)
         swap = {.range = {swap.range.start() + swap.newLength, swap.range.end()},

@@ -27,8 +27,8 @@ void QMTrackEdit::moveMarkers(QMMarkerList &markers, bool keepsReplaced) const {
             : std::ranges::find_if(all, [&](const auto &marker) { return marker.position > end; });
     const auto followers = std::make_shared<QMMarkerList>(QMMarkerList::Markers(all.begin(), behind));
     for (const QMTrackSwap &swap : swaps)
-        swap.newLength == 0 && !swap.mixedInto ? cutMarkers(*followers, swap.range, end)
-                                               : followers->follow(swap, keepsReplaced);
+        swap.newLength == 0 && !swap.mixedInto && !swap.isGap ? cutMarkers(*followers, swap.range, end)
+                                                              : followers->follow(swap, keepsReplaced);
     QMMarkerList::Markers moved = followers->markers();
     moved.insert(moved.end(), behind, all.end());
     markers.replaceMarkersWith(moved);
@@ -264,7 +264,9 @@ void QMTrackContent::ripple(int64_t count, int64_t growth) {
         if (gap.locked)
             continue;
         const int64_t taken = std::min(growth, gap.length);
-        swaps.push_back({{offset + gap.position, offset + gap.end()}, gap.length - taken});
+        swaps.push_back({.range = {offset + gap.position, offset + gap.end()},
+                         .newLength = gap.length - taken,
+                         .isGap = true});
         resizeGap(gap, gap.length - taken);
         growth -= taken;
     }

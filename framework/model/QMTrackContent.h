@@ -45,10 +45,11 @@ struct QMTrackSwap {
     int64_t newLength;
     bool wasEmpty = false;    ///< the track was empty, so no sound has moved
     bool sameSound = false;   ///< the sound was only split, joined or changed, so its markers are kept
+    bool isGap = false;       ///< only the length of a gap has changed, so that what follows keeps its place
     bool inAllTracks = false; ///< the range is removed from all tracks, and the caller moves the markers
     std::optional<int64_t> mixedInto = {}; ///< the position into which the range's sound was mixed
     std::vector<QMMarker> markers = {};    ///< those of the new sound, with positions from its start
-    bool wasCut = false; ///< the new sound was cut out, so others may stand in for its markers
+    bool hasStandIn = false;               ///< as in QMTrackPiece
     bool operator==(const QMTrackSwap &) const = default;
 };
 

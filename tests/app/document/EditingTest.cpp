@@ -459,6 +459,19 @@ TEST_F(Editing, AClipThatWasCutComesBackToItsPlace) {
     }
 }
 
+TEST_F(Editing, MarkersInAGapStayWhereTheyAre) {
+    const QMMarkerList::Markers markers = {{"", 1500}, {"", 2000}, {"", 2500}, {"", 3000}};
+    const auto track = steadyTrack(1, 4000);
+    track->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 1000}, {"length", 1000}}});
+    const auto document = QMSoundDocument::documentFromTracks({track}, {}, {}, markers);
+    track->sound()->setSelection({100, 300});
+    ASSERT_TRUE(perform(*document, "cut:"));
+    EXPECT_EQ(document->markers()->markers(), markers) << "no sound has moved there";
+    track->sound()->setSelection({2300, 2500}); // as much as was cut, before a marker of the same name
+    ASSERT_TRUE(perform(*document, "paste:"));
+    EXPECT_EQ(document->markers()->markers(), markers);
+}
+
 TEST_F(Editing, CropsTheClipAlone) {
     const auto track = steadyTrack(1, 4000);
     track->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 1000}, {"length", 100}},

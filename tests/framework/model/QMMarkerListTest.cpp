@@ -105,7 +105,7 @@ TEST(QMMarkerList, KeepsWhatIsLeftOfARegion) {
     QMMarker brought = region;
     brought.position = 50;
     cutMarkers(*list, {50, 150}, 900);
-    list->follow({.range = {50, 50}, .newLength = 100, .markers = {brought}, .wasCut = true}, false);
+    list->follow({.range = {50, 50}, .newLength = 100, .markers = {brought}, .hasStandIn = true}, false);
     EXPECT_EQ(list->markers(), QMMarkerList::Markers{region}) << "it comes back as a whole";
 }
 
