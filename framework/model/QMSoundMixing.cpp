@@ -111,14 +111,20 @@ bool isQuietAt(const QMSoundData &data, int64_t frame) {
     return loudest(data.part(frame, frame + 1)) < QuietLevel;
 }
 
-static int64_t millisecond(const QMSoundData &data) {
-    return std::max<int64_t>(std::llround(data.quality().rate() / 1000), 1);
+/// Returns whether a sound is silent for a millisecond beside a position, or almost so, compared with the
+/// other side. Frames count backwards if the direction is -1.
+static bool pauses(const QMSoundData &data, int64_t position, int direction) {
+    constexpr double Pause = 0.001, Sound = 0.005; // seconds
+    constexpr float Silence = 0.0002F, MostShare = 0.05F;
+    const auto level = [&](double seconds) {
+        const int64_t frames = std::max<int64_t>(std::llround(std::abs(seconds) * data.quality().rate()), 1);
+        const int64_t end =
+            std::clamp<int64_t>(position + (seconds < 0 ? -frames : frames), 0, data.length());
+        return loudest(data.part(std::min(position, end), std::max(position, end)));
+    };
+    return level(direction * Pause) < std::max(Silence, MostShare * level(-direction * Sound));
 }
 
-bool pausesBefore(const QMSoundData &data, int64_t position) {
-    return loudest(data.part(std::max<int64_t>(position - millisecond(data), 0), position)) < QuietLevel;
-}
+bool pausesBefore(const QMSoundData &data, int64_t position) { return pauses(data, position, -1); }
 
-bool pausesBehind(const QMSoundData &data, int64_t position) {
-    return loudest(data.part(position, std::min(position + millisecond(data), data.length()))) < QuietLevel;
-}
+bool pausesBehind(const QMSoundData &data, int64_t position) { return pauses(data, position, 1); }

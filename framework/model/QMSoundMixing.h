@@ -39,7 +39,7 @@ float loudest(const QMSoundData &data);
 constexpr float QuietLevel = 0.005F;
 /// Returns whether a sound is that quiet at a frame.
 bool isQuietAt(const QMSoundData &data, int64_t frame);
-/// Return whether a sound pauses before or behind a position: not only where it crosses zero, but for a
-/// millisecond.
+/// Return whether a sound pauses before or behind a position, where it could begin or end without a fade: not
+/// only where it crosses zero, but for a millisecond. A drum hit may begin while the last one still rings.
 bool pausesBefore(const QMSoundData &data, int64_t position);
 bool pausesBehind(const QMSoundData &data, int64_t position);

@@ -12,6 +12,7 @@ struct Seam {
     int64_t before = 0, behind = 0; ///< frames on both sides of the place that are crossfaded
     bool joins = false;             ///< there is sound on the other side
     bool rests = false;             ///< that sound has its own silent end there, which stays unchanged
+    bool pauses = false;            ///< that sound pauses there, and isn't heard beyond the place
     int64_t alone = 0;              ///< frames that are faded if there is no sound to crossfade with
 
     /// Returns a value that rises from 0 to 1 across the seam.
@@ -40,14 +41,18 @@ public:
         _left{.place = 0, .joins = range.start() > _before.start},
         _right{.place = _length, .joins = range.end() < _after.end} {
         // A fade doesn't extend beyond the first or the last clip of the piece, either.
-        const int64_t first = piece.gaps.empty() ? extra : std::min(extra, piece.gaps.front().position);
-        const int64_t last = piece.gaps.empty() ? extra : std::min(extra, _length - piece.gaps.back().end());
+        // Short pieces stay audible.
+        const int64_t most = _length > 0 ? std::min(extra, _length / 4) : extra;
+        const int64_t first = piece.gaps.empty() ? most : std::min(most, piece.gaps.front().position);
+        const int64_t last = piece.gaps.empty() ? most : std::min(most, _length - piece.gaps.back().end());
         if (_length > 0)
             fadeIntoPiece(extra, first, last);
         else if (_left.joins && _right.joins)
             fadeOverCut(extra);
-        _left.rests = goesOn() == 0 && _left.joins && fadesTo(range.start(), -extra);
-        _right.rests = cameBefore() == 0 && _right.joins && fadesTo(range.end(), extra);
+        _left.rests = goesOn() == 0 && _left.joins && isQuietAt(track.data, range.start() - 1) &&
+                      !isSame(old(_before, range.start() - piece.before, piece.before), 0);
+        _right.rests = cameBefore() == 0 && _right.joins && isQuietAt(track.data, range.end()) &&
+                       !isSame(old(_after, range.end(), piece.after), piece.data.length() - piece.after);
 
         // A sound that was cut, and has nothing before or behind it, would click, unless it was cut in a
         // pause.
@@ -80,14 +85,12 @@ private:
     int64_t goesOn() const { return _before.end - _range.start(); }
     int64_t cameBefore() const { return _range.end() - _after.start; }
 
-    /// Returns whether the old sound is faded at an end of its clip, and doesn't only cross zero there. The
-    /// fade has that many frames behind the position, or before it if the number is negative.
-    bool fadesTo(int64_t position, int64_t frames) const {
-        const auto level = [&](int64_t count) {
-            const int64_t end = std::clamp<int64_t>(position + count, 0, _track.data.length());
-            return loudest(_track.data.part(std::min(position, end), std::max(position, end)));
-        };
-        return level(frames / 10) < std::max(QuietLevel, 0.15F * level(frames));
+    /// Returns whether the piece continues with the old sound from a position on, as a loop does.
+    bool isSame(const QMSoundData &old, int64_t position) const {
+        const QMSoundData other = _piece.data.part(position, position + old.length());
+        const auto by = [](double gain) { return [=](int64_t) { return gain; }; };
+        return old.length() > 0 &&
+               loudest(mixSounds({{old, by(1)}, {other, by(-1)}}, old.length())) < 0.1F * loudest(old);
     }
 
     /// Does nothing where both sounds have natural ends, or where the piece has no frames for a fade.
@@ -119,9 +122,8 @@ private:
                   int64_t mostOutside) const {
         const int64_t from = _piece.before + position;
         const float level = loudest(old), ofPiece = loudest(_piece.data.part(from, from + old.length()));
-        if (ofPiece >= QuietLevel) // A short piece is heard, too.
-            inside =
-                int64_t(double(std::min(inside, _length / 4)) * longest * std::min(level / ofPiece, 1.0F));
+        if (ofPiece >= QuietLevel)
+            inside = int64_t(double(inside) * longest * std::min(level / ofPiece, 1.0F));
         else if (level < QuietLevel)
             inside = 0; // both pause here
         else
@@ -130,9 +132,11 @@ private:
 
     /// Where the removed sound paused, the fade doesn't reach into the sound beside it, such as a drum hit.
     void fadeOverCut(int64_t extra) {
-        if (!pausesBehind(_track.data, _range.start()))
+        _left.pauses = pausesBehind(_track.data, _range.start());
+        _right.pauses = pausesBefore(_track.data, _range.end());
+        if (!_left.pauses)
             _left.before = std::min({extra, _range.start() - _before.start, cameBefore()});
-        if (!pausesBefore(_track.data, _range.end()))
+        if (!_right.pauses)
             _left.behind = std::min({extra, _after.end - _range.end(), goesOn()});
         _right.before = _left.before;
         _right.behind = _left.behind;
@@ -173,7 +177,8 @@ private:
         return mixSounds(
             {{old(_before, _range.start() + from, frames),
               [=, this](int64_t i) {
-                  return _left.joins ? gain(from + i, _left.rests ? 1 : 1 - _left.across(from + i)) : 0;
+                  const bool isHeard = _left.joins && !(_left.pauses && from + i >= 0);
+                  return isHeard ? gain(from + i, _left.rests ? 1 : 1 - _left.across(from + i)) : 0;
               }},
              {fresh,
               [=, this](int64_t i) {
@@ -182,7 +187,8 @@ private:
               }},
              {old(_after, _range.end() + from - _length, frames),
               [=, this](int64_t i) {
-                  return _right.joins ? gain(from + i, _right.rests ? 1 : _right.across(from + i)) : 0;
+                  const bool isHeard = _right.joins && !(_right.pauses && from + i < _length);
+                  return isHeard ? gain(from + i, _right.rests ? 1 : _right.across(from + i)) : 0;
               }}},
             frames);
     }

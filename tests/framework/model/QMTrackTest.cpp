@@ -303,6 +303,14 @@ TEST(QMTrack, KeepsTheAttackOfADrumHit) {
     expectHit(*track, 4000);
 }
 
+TEST(QMTrack, FadesOverCutsInQuietSound) {
+    setSmartEdits(20);
+    const auto track =
+        trackOf(soundOf(1, 20'000, [](int64_t i, int) { return 140 * std::sin(double(i) * M_PI / 220); }));
+    ASSERT_TRUE(track->clear({5060, 7150})); // from a crest to a trough
+    EXPECT_LT(steepestStep(*track), 10);
+}
+
 TEST(QMTrack, LetsAShortPieceBeHeardInLoudSound) {
     setSmartEdits(20);
     const auto piece = trackOf(soundOf(1, 200, [](int64_t, int) { return 10'000; }))->copy({0, 200}).value();
