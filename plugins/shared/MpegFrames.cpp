@@ -136,7 +136,8 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     const double known = info && info->frames > 0 ? std::max(double(info->frames) - frames, 0.0) : missing;
     // Where bytes got lost, the gap is shorter than they were. But a file that was cut may have kept its old
     // number, and some programs count one frame too many.
-    const bool endsInFrame = soundEnd > end, lostBytes = !endsInFrame && known > 1 && known < frames / 10;
+    const bool endsInFrame = soundEnd > end,
+               lostBytes = !endsInFrame && known > 1 && known * seconds / frames <= 1;
     const double share = missing > 0 && (known < 2 * missing || lostBytes) ? known / missing : 1;
     found.isCutOff = endsInFrame && info && (double(info->frames) / frames - 1) * seconds > 1;
     for (Gap &gap : found.gaps)
