@@ -353,9 +353,17 @@ bool isOlderText(const Mp4Atom &atom) {
 // Phones and cameras store the place of a film, their own name and other facts in a list with names. TagLib
 // would destroy it if it lies where the tags are.
 
+/// Returns false if ffmpeg has written titles and such among the facts, which users may change or remove.
 bool holdsFacts(const Mp4Atom &atom) {
-    constexpr int StartBytes = 32;
-    return atom.type == fourChars("meta") && atom.content.left(StartBytes).contains("mdta");
+    constexpr int StartBytes = 32, HeadBytes = 8; // each name follows its size and "mdta"
+    if (atom.type != fourChars("meta") || !atom.content.left(StartBytes).contains("mdta"))
+        return false;
+    for (qsizetype at = atom.content.indexOf("mdta"); at >= 4; at = atom.content.indexOf("mdta", at + 4)) {
+        const auto size = qsizetype(numberAt<quint32>(atom.content, int(at - 4)));
+        if (size > HeadBytes && isProbedTag(QString::fromLatin1(atom.content.mid(at + 4, size - HeadBytes))))
+            return false;
+    }
+    return true;
 }
 
 /// Adds the facts before the tags, which so take precedence.
