@@ -174,7 +174,7 @@ void Document::afterSaving(const platform::Job &job) {
 void Document::saveAgain() {
     if (std::exchange(_isSavedNext, true))
         return;
-    afterSaving([self = shared_from_this()] {
+    _afterSaving.insert(_afterSaving.begin(), [self = shared_from_this()] {
         if (!std::exchange(self->_isSavedNext, false) || !self->isEdited())
             return;
         self->saveInFile([self, others = std::exchange(self->_afterSaving, {})](bool) {

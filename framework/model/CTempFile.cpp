@@ -75,7 +75,7 @@ CTempFile::~CTempFile() {
 
 void CTempFile::CheckSpace(int64_t bytes, int64_t reserve) const {
     struct statvfs disk = {};
-    if (fstatvfs(Descriptor(), &disk) != 0)
+    if (fstatvfs(Descriptor(), &disk) != 0 || disk.f_blocks == 0) // some disks don't tell
         return;
     const auto free = int64_t(disk.f_bavail * disk.f_frsize), size = int64_t(disk.f_blocks * disk.f_frsize);
     if (free < bytes + std::min(reserve, size / 10))
