@@ -4,12 +4,11 @@
 #include "framework/formats/OtherSounds.h"
 
 #include <QCoreApplication>
-#include <QDateTime>
 #include <QFileInfo>
 
 namespace {
 
-constexpr char Key[] = "QMFileParts", KeyOfFilm[] = "QMPartsOfFilm", FilmState[] = "QMFilmState";
+constexpr char Key[] = "QMFileParts", KeyOfFilm[] = "QMPartsOfFilm", FilmSize[] = "QMFilmSize";
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(FileParts)
@@ -20,12 +19,6 @@ void note(QVariantMap &metadata, const char *key, FilePart part) {
     if (!parts.contains(int(part)))
         parts.push_back(int(part));
     metadata[key] = parts;
-}
-
-/// Returns a text that changes with the content of a file.
-QString stateOf(const QString &path) {
-    const QFileInfo file(path);
-    return QString("%1 %2").arg(file.size()).arg(file.lastModified().toMSecsSinceEpoch());
 }
 
 } // namespace
@@ -67,12 +60,12 @@ void notePartOfFilm(QVariantMap &metadata, FilePart part) { note(metadata, KeyOf
 
 void noteFilm(QVariantMap &metadata, const QString &path) {
     metadata[key::Film] = QFileInfo(path).absoluteFilePath();
-    metadata[FilmState] = stateOf(path);
+    metadata[FilmSize] = QFileInfo(path).size();
 }
 
 bool isFilmThere(const QVariantMap &metadata) {
-    return !metadata.contains(key::Film) || !metadata.contains(FilmState) ||
-           metadata[FilmState] == stateOf(metadata[key::Film].toString());
+    return !metadata.contains(key::Film) || !metadata.contains(FilmSize) ||
+           metadata[FilmSize].toLongLong() == QFileInfo(metadata[key::Film].toString()).size();
 }
 
 void forgetPart(QVariantMap &metadata, FilePart part) {

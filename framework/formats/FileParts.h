@@ -28,9 +28,10 @@ void forgetPart(QVariantMap &metadata, FilePart part);
 void forgetParts(QVariantMap &metadata); ///< removes all parts except those of a film
 bool hasPart(const QVariantMap &metadata, FilePart part);
 
-/// Notes the film that has the picture for a sound, with its present state.
+/// Notes the film that has the picture for a sound, with its present size.
 void noteFilm(QVariantMap &metadata, const QString &path);
-/// Returns false if another program has moved or changed the film since it was noted.
+/// Returns false if the film has been moved, or replaced by another one, since it was noted. Its date doesn't
+/// matter, which changes when a copy comes back.
 bool isFilmThere(const QVariantMap &metadata);
 
 /// Returns the sentence that tells the user that a part is lost.
