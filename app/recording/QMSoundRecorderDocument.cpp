@@ -395,27 +395,33 @@ void QMSoundRecorderDocument::whenFinished(const platform::Job &job) {
 }
 
 void QMSoundRecorderDocument::finishWork(const Answer &finished) {
-    if (!_waitingFor.isEmpty())
-        stopWaiting();
     askToEnd(tr("It ends when you close the recorder."), finished);
 }
 
-/// Asks whether a running recording may end, and answers when its file is complete.
+/// Asks whether a recording may end that is running or waits for its beginning, and answers when its file is
+/// complete.
 void QMSoundRecorderDocument::askToEnd(const QString &description, const Answer &ended) {
-    if (!_recorder.isRecording() || _recorder.isEnding())
+    const bool isWaiting = !_waitingFor.isEmpty();
+    if (!isWaiting && (!_recorder.isRecording() || _recorder.isEnding()))
         return whenFinished([ended] { ended(true); });
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     const auto answered = [self, ended](QMErrorPresenter::Answer answer) {
-        if (answer == QMErrorPresenter::Second)
-            self->whenFinished([ended] { ended(true); });
-        else
-            ended(false);
+        if (answer != QMErrorPresenter::Second)
+            return ended(false);
+        if (!self->_waitingFor.isEmpty())
+            self->stopWaiting();
+        self->whenFinished([ended] { ended(true); });
     };
-    QMErrorPresenter::showInfo({.message = tr("A recording is running"),
-                                .description = description,
-                                .buttons = {tr("Keep Recording"), tr("Stop Recording")},
-                                .escape = QMErrorPresenter::First},
-                               window(), answered);
+    QMErrorPresenter::Info question = {.message = tr("A recording is running"),
+                                       .description = description,
+                                       .buttons = {tr("Keep Recording"), tr("Stop Recording")},
+                                       .escape = QMErrorPresenter::First};
+    if (isWaiting) {
+        question.message = tr("A recording is about to begin");
+        question.description = tr("It only begins while the recorder is open.");
+        question.buttons = {tr("Keep Waiting"), tr("Don't Record")};
+    }
+    QMErrorPresenter::showInfo(question, window(), answered);
 }
 
 void QMSoundRecorderDocument::close() {

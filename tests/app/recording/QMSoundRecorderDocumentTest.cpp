@@ -416,6 +416,7 @@ TEST_F(RecorderDocument, WaitsForSoundWhateverIsChangedMeanwhileAndCloses) {
     document->startRecording();
     document->askToClose();
     run(0.1);
+    click(dialogInFront(), "Don't Record");
     EXPECT_TRUE(comesTrue([&] { return Documents::shared().all().empty(); }));
 }
 
