@@ -50,7 +50,7 @@ QVariant blockOf(const KeptChunk &chunk) {
     return Wave + block.GetDatas();
 }
 
-/// Returns the blocks of a WAV file without sound. Programs that restore the file write the right numbers.
+/// Returns the blocks of a WAV file without sound. ArchivedSound.h makes them fit the sound.
 QVariantList emptyWave() {
     const QByteArray sound = QByteArray::fromHex("0100010044ac00008858010002001000");
     return {QByteArray("riffRIFF\0\0\0\0WAVE", 16), blockOf({platform::fourChars("fmt "), sound}),

@@ -5,6 +5,7 @@
 #include "framework/formats/PictureBlock.h"
 #include "platform/base/Errors.h"
 #include "plugins/flac/ArchivedHeader.h"
+#include "plugins/flac/ArchivedSound.h"
 #include "plugins/flac/CueSheet.h"
 #include "plugins/flac/FlacTags.h"
 #include "plugins/shared/VorbisComments.h"
@@ -69,9 +70,9 @@ std::vector<FLAC__StreamMetadata *> blocksFor(VorbisComments comments, bool isOg
     return blocks;
 }
 
-std::vector<FLAC__StreamMetadata *> applicationBlocks(const QVariantMap &metadata, double rate) {
+std::vector<FLAC__StreamMetadata *> applicationBlocks(const QVariantList &applications) {
     std::vector<FLAC__StreamMetadata *> blocks;
-    for (const QVariant &application : applicationsFor(metadata, rate)) {
+    for (const QVariant &application : applications) {
         QByteArray bytes = application.toByteArray();
         const QByteArray name = bytes.left(4);
         blocks.push_back(FLAC__metadata_object_new(FLAC__METADATA_TYPE_APPLICATION));
@@ -131,12 +132,14 @@ Result<> CFLACEncoder::StartSaveSound(const QMSoundQuality &quality, const QVari
     if (_speakers)
         comments.push_back(SpeakersComment + QByteArray("0x") + QByteArray::number(_speakers, 16));
     _blocks = blocksFor(comments, isOgg());
-    std::ranges::copy(applicationBlocks(_metadata, quality.rate()), std::back_inserter(_blocks));
+    _applications = applicationsFor(_metadata, quality.rate());
+    std::ranges::copy(applicationBlocks(_applications), std::back_inserter(_blocks));
     addCueSheet();
     FLAC__stream_encoder_set_metadata(_encoder, _blocks.data(), unsigned(_blocks.size()));
 
     if (!start())
         return platform::errorWithText(tr("A FLAC file cannot hold sound of this kind."));
+    _soundAt = _file.GetMarker();
     return {};
 }
 
@@ -207,6 +210,7 @@ Result<> CFLACEncoder::FinishSaveSound() {
         const QByteArray info = _runs->streamInfo();
         _file.SetMarker(InfoAt);
         _file.WriteData(info.constData(), info.size());
+        writeApplications(info);
     }
     if (_sheetBytes > 0) {
         const QByteArray sheet = cueSheetFor(_metadata, _rate, _frames);
@@ -216,6 +220,21 @@ Result<> CFLACEncoder::FinishSaveSound() {
         _file.WriteData(sheet.constData(), sheet.size());
     }
     return result(finished);
+}
+
+/// Writes the blocks of other programs again, which are the last ones before the sound. Some contain its
+/// length.
+void CFLACEncoder::writeApplications(const QByteArray &streamInfo) {
+    const uint32_t usualSpeakers = _channels == 1 ? 4 : 3;
+    int64_t end = _soundAt;
+    const QVariantList applications =
+        applicationsWithSound(_applications, streamInfo, _speakers ? _speakers : usualSpeakers);
+    for (auto application = applications.rbegin(); application != applications.rend(); ++application) {
+        const QByteArray bytes = application->toByteArray();
+        _file.SetMarker(end - bytes.size());
+        _file.WriteData(bytes.constData(), bytes.size());
+        end -= bytes.size() + FLAC__STREAM_METADATA_HEADER_LENGTH;
+    }
 }
 
 Result<> CFLACEncoder::result(bool done) const {

@@ -25,6 +25,7 @@ private:
     void configure(FLAC__StreamEncoder *encoder) const;
     bool start();
     void addCueSheet();
+    void writeApplications(const QByteArray &streamInfo);
     platform::Result<> result(bool done) const;
 
     CFile &_file;
@@ -39,6 +40,8 @@ private:
     double _rate = 0;
     int64_t _frames = 0;
     QVariantMap _metadata;
-    qsizetype _sheetBytes = 0; ///< the size of the cue sheet, for which space is reserved before the sound
+    QVariantList _applications; ///< the blocks of other programs
+    int64_t _soundAt = 0;       ///< behind all blocks
+    qsizetype _sheetBytes = 0;  ///< the size of the cue sheet, for which space is reserved before the sound
     std::vector<FLAC__int32> _samples; ///< a buffer for one block
 };

@@ -10,6 +10,7 @@
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 #include "plugins/flac/ArchivedHeader.h"
+#include "plugins/flac/ArchivedSound.h"
 #include "plugins/flac/ArchivedTags.h"
 #include "plugins/flac/CueSheet.h"
 #include "plugins/shared/Chapters.h"
@@ -152,6 +153,7 @@ bool changeBlocks(Blocks &blocks, QVariantMap metadata, const QVariantMap &befor
         withDisc[key::Markers] = metadata[key::Markers];
         blocks = withMarkers(blocks, withDisc, rate);
     }
+    setApplications(blocks, applicationsWithSound(applicationsIn(blocks), blocks.front().mid(HeaderBytes)));
     blocks = withComments(blocks, changedVorbisComments(comments, metadata, rate));
     for (Block &block : blocks)
         block[0] = char(typeOf(block) | (&block == &blocks.back() ? IsLast : 0));

@@ -26,6 +26,19 @@ protected:
         const QStringList raw = {"--force-raw-format", "--endian=little", "--sign=signed"};
         return outputOf("flac", QStringList{"-s", "-d", "-c"} + raw + QStringList{saved});
     }
+    /// Returns the WAV or AIFF file whose chunks the saved file contains. Since version 1.5, `flac` fails if
+    /// those about the sound differ from the ones that it writes itself.
+    QByteArray restored(const QString &extension = "wav") {
+        const QString back = folder.filePath("back." + extension);
+        outputOf("flac", {"-s", "-f", "-d", "--keep-foreign-metadata", "-o", back, saved});
+        const QByteArray file = platform::readFile(back).value(), archive = platform::readFile(saved).value();
+        const bool isWave = extension == "wav";
+        EXPECT_TRUE(archive.contains((isWave ? "riff" : "aiff") + file.left(12)));
+        for (const auto &[name, size] : {std::pair{"fmt ", 24}, {"data", 8}, {"COMM", 26}, {"SSND", 16}})
+            if (const qsizetype start = file.indexOf(name); start > 0)
+                EXPECT_TRUE(archive.contains(file.mid(start, size))) << name;
+        return file;
+    }
 
     const QString wave = folder.filePath("sound.wav"), original = folder.filePath("original.flac");
 };
@@ -133,8 +146,7 @@ TEST_F(FlacTest, HoldsWhatWasInTheWaveFile) {
         SCOPED_TRACE(how);
         metadata["QMTimeReference"] = 11; // as after a cut at the start
         ASSERT_TRUE(save(*open(saved)));
-        outputOf("flac", {"-s", "-f", "-d", "--keep-foreign-metadata", "-o", back, saved});
-        const QByteArray found = platform::readFile(back).value();
+        const QByteArray found = restored();
         EXPECT_TRUE(found.contains(note));
         EXPECT_EQ(found.contains(engineer), hasList);
         EXPECT_FALSE(found.contains("smpl")) << "it holds for the old sound alone";
@@ -149,6 +161,20 @@ TEST_F(FlacTest, HoldsWhatWasInTheWaveFile) {
     expectBack("converted", false);
 }
 
+TEST_F(FlacTest, TheWaveFileGetsTheFormOfAnEditedSound) {
+    for (const char *extension : {"wav", "aiff"})
+        for (const char *bits : {"16", "24"}) {
+            SCOPED_TRACE(std::string(extension) + bits);
+            const QString whole = folder.filePath(QString("whole.") + extension);
+            outputOf("sox",
+                     {"-V1", "-n", "-r", "44100", "-b", bits, "-c", "2", whole, "synth", "1", "noise"});
+            outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-o", saved, whole});
+            ASSERT_TRUE(open(saved));
+            ASSERT_TRUE(save({trackOf(dataOf(std::vector<float>(999, 0.5F), 1, 96000))}));
+            restored(extension);
+        }
+}
+
 /// A WAV file that is made of the FLAC file again must not have the old title.
 TEST_F(FlacTest, ANewTitleIsAlsoInTheWaveFile) {
     makeNoise("16");
@@ -161,10 +187,8 @@ TEST_F(FlacTest, ANewTitleIsAlsoInTheWaveFile) {
     ASSERT_TRUE(platform::writeFile(wave, file));
     outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-T", "TITLE=Old", "-o", saved, wave});
 
-    const QString back = folder.filePath("back.wav");
     const auto expect = [&](const QByteArray &title) {
-        outputOf("flac", {"-s", "-f", "-d", "--keep-foreign-metadata", "-o", back, saved});
-        const QByteArray found = platform::readFile(back).value();
+        const QByteArray found = restored();
         EXPECT_TRUE(found.contains(chunk("INAM", title + '\0'))) << title.constData();
         EXPECT_TRUE(found.contains(chunk("IENG", "Anna")));
         EXPECT_TRUE(found.contains(chunk("bext", title.leftJustified(602, '\0')))) << title.constData();
@@ -241,7 +265,6 @@ TEST_F(FlacTest, HoldsTheMarkersOfTheWaveFile) {
     ASSERT_TRUE(platform::writeFile(wave, file));
     outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-o", saved, wave});
 
-    const QString back = folder.filePath("back.wav");
     const auto expectMarkerAt = [&](quint32 place, const char *how) {
         SCOPED_TRACE(how);
         const Tracks sound = *open(saved);
@@ -249,8 +272,7 @@ TEST_F(FlacTest, HoldsTheMarkersOfTheWaveFile) {
         QMMarker marker = markersIn(metadata).front();
         EXPECT_EQ(marker.name, "Verse");
         EXPECT_EQ(marker.position, place);
-        outputOf("flac", {"-s", "-f", "-d", "--keep-foreign-metadata", "-o", back, saved});
-        const QByteArray found = platform::readFile(back).value();
+        const QByteArray found = restored();
         EXPECT_TRUE(found.contains(mark(place)) && found.contains(note));
         marker.position++;
         metadata["QMMarkerList"] =
