@@ -3,6 +3,7 @@
 #include "platform/audio/devices/ServerStream.h"
 #include "platform/base/Log.h"
 
+#include <QVersionNumber>
 #include <utility>
 
 using namespace std::chrono_literals;
@@ -46,8 +47,11 @@ void SoundServer::updateConnection(void *data, uint64_t) {
 }
 
 void SoundServer::connect() {
-    if (!_context) { // includes real-time priority for the devices' thread
-        auto *properties = pw_properties_new(PW_KEY_CONFIG_NAME, "client-rt.conf", nullptr);
+    if (!_context) {
+        // Gives the devices' thread real-time priority. Newer versions always do, and warn of the old name.
+        const bool isNew = QVersionNumber::fromString(pw_get_library_version()) >= QVersionNumber(1, 4);
+        auto *properties =
+            pw_properties_new(PW_KEY_CONFIG_NAME, isNew ? "client.conf" : "client-rt.conf", nullptr);
         _context = pw_context_new(pw_thread_loop_get_loop(_loop), properties, 0);
         // If its configuration is missing, the library logs this at each attempt, so later ones are silent.
         static const auto usualLevel = pw_log_level;
