@@ -4,6 +4,8 @@
 #include "tests/support/Judge.h"
 
 #include <QBuffer>
+#include <QPainter>
+#include <QSvgRenderer>
 #include <QTemporaryDir>
 #include <gtest/gtest.h>
 
@@ -53,7 +55,11 @@ TEST(Artwork, IsNoDrawingThatNamesOtherFiles) {
     const QByteArray drawing =
         "<svg xmlns:xlink=\"http://www.w3.org/1999/xlink\" width=\"9\" height=\"7\"><image xlink:href=\"" +
         secret.toUtf8() + "\" width=\"9\" height=\"7\"/></svg>";
-    ASSERT_EQ(QImage::fromData(drawing).pixelColor(4, 4), Qt::darkCyan) << "it names nothing";
+    QImage drawn(9, 7, QImage::Format_RGB32);
+    drawn.fill(Qt::white);
+    QPainter painter(&drawn);
+    QSvgRenderer(drawing).render(&painter); // QImage needs a plug-in for this, which not every machine has
+    ASSERT_EQ(drawn.pixelColor(4, 4), Qt::darkCyan) << "it names nothing";
     EXPECT_TRUE(artworkFromFile(drawing).isNull());
     EXPECT_TRUE(artworkFromFile(outputOf("gzip", {"-n"}, drawing)).isNull());
     EXPECT_TRUE(fromArchive(drawing).isNull());

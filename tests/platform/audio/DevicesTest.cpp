@@ -187,6 +187,10 @@ TEST_F(DevicesInServer, AnOutputIsTheDefaultInputOnlyByChoice) {
 }
 
 TEST_F(DevicesInServer, HaveVolumes) {
+    // Newer servers don't tell the volumes of an output that has never played.
+    Counting source;
+    const auto stream = open({.output = "velmora.first"}, source.turn());
+    waitForTurns(source);
     const auto volumes = [&] { return devices->list().front().volumes; };
     EXPECT_THAT(volumes(), ElementsAre(1, 1));
     EXPECT_TRUE(devices->setVolumes("velmora.first", {0.5, 0.25}));
@@ -332,13 +336,17 @@ TEST_F(DevicesInServer, DontWaitForAServerThatHangs) {
 }
 
 TEST_F(DevicesInServer, RunAtTheRateThatAStreamWishesFor) {
+    // With newer servers, virtual outputs that support any rate stay at 48000 Hz.
+    server.plugIn("headset", "FL FR", "audio.rate = 44100");
+    ASSERT_TRUE(comesTrue([&] { return devices->list().size() == 4; }));
+    EXPECT_EQ(devices->list().back().rate, 48000);
     Counting source;
-    const auto stream = open({.output = "velmora.first", .rate = 44100, .frames = 256}, source.turn());
+    const auto stream = open({.output = "headset", .rate = 44100, .frames = 256}, source.turn());
     waitForTurns(source);
     EXPECT_EQ(source.rate(), 44100);
-    EXPECT_EQ(stream->current(), (AudioRoute{"velmora.first", "", 44100, 256}));
-    EXPECT_TRUE(comesTrue([&] { return devices->list().front().rate == 44100; }));
-    EXPECT_EQ(devices->list().front().bits, 32);
+    EXPECT_EQ(stream->current(), (AudioRoute{"headset", "", 44100, 256}));
+    EXPECT_TRUE(comesTrue([&] { return devices->list().back().rate == 44100; }));
+    EXPECT_EQ(devices->list().back().bits, 32);
 }
 
 TEST_F(DevicesInServer, TellWhenAFrameIsHeard) {

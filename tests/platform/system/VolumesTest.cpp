@@ -6,6 +6,7 @@
 #include <QDir>
 #include <QTemporaryDir>
 #include <algorithm>
+#include <fcntl.h>
 #include <sys/stat.h>
 
 using namespace platform;
@@ -45,12 +46,26 @@ TEST(Volumes, ThoseOfTheSystemAreNotForUsers) {
     EXPECT_FALSE(volumeAt("/dev/shm").browsable);
 }
 
+/// Returns the path of any disk of this machine.
+QString anyDisk() {
+    struct stat file;
+    for (const QFileInfo &one : QDir("/dev").entryInfoList(QDir::System))
+        if (stat(QFile::encodeName(one.filePath()), &file) == 0 && S_ISBLK(file.st_mode))
+            return one.filePath();
+    return {};
+}
+
 TEST(Volumes, AreKnownByUuidAndLabel) {
     const QTemporaryDir folder;
+    // Only root could make a device, so one that exists gets another name.
+    const QByteArray disk = QFile::encodeName(anyDisk());
+    if (disk.isEmpty())
+        GTEST_SKIP() << "There is no disk here.";
     withOwnMounts([&] {
+        const int device = open(disk, O_PATH);
         mountDisk("/dev");
-        // A pipe stands for the device, which only root could make.
-        ASSERT_EQ(mkfifo("/dev/sdx1", 0600), 0);
+        ASSERT_TRUE(writeFile("/dev/sdx1", ""));
+        ASSERT_EQ(mount("/proc/self/fd/" + QByteArray::number(device), "/dev/sdx1", "", MS_BIND, ""), 0);
         ASSERT_TRUE(QDir().mkpath("/dev/disk/by-uuid") && QDir().mkpath("/dev/disk/by-label"));
         ASSERT_TRUE(QFile::link("../../sdx1", "/dev/disk/by-uuid/0a1b-2c3d"));
         ASSERT_TRUE(QFile::link("../../sdx1", "/dev/disk/by-label/My\\x20music"));
