@@ -2,9 +2,11 @@
 
 #include <QVariantList>
 
-/// Returns the blocks of all programs with the form and the length of the sound in the FLAC file, for which
-/// the WAV or AIFF file in them (ArchivedHeader.h) has fields. `flac` refuses to restore files with wrong
-/// ones. No block changes its size. The information is the content of the file's first block, and speakers
-/// are the mask of a WAV file, or 0 if they are the same as before.
+/// Returns the blocks with the form and the length of the FLAC file's sound in the headers of the WAV or AIFF
+/// file that they contain (ArchivedHeader.h). `flac` fails to restore that file if the headers differ from
+/// its own. All blocks keep their sizes.
+///
+/// The stream info is the content of the FLAC file's first block. Speakers are given as the mask of a WAV
+/// file, and 0 keeps the old ones.
 QVariantList applicationsWithSound(QVariantList applications, const QByteArray &streamInfo,
                                    uint32_t speakers = 0);
