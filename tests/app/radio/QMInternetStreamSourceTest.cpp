@@ -116,13 +116,18 @@ public:
     void wait() const {
         EXPECT_TRUE(comesTrue([this] { return _isThere.load(); }));
     }
+    /// Waits for a part of a sound whose station stays silent at its end.
+    void waitForFrames(int64_t frames) const {
+        EXPECT_TRUE(comesTrue([&] { return _frames >= frames; }));
+    }
 
 private:
-    void pushData(QMStreamer &, const AudioBuffers &, int64_t) override {}
+    void pushData(QMStreamer &, const AudioBuffers &, int64_t frames) override { _frames += frames; }
     void reportError(QMStreamer &, const Error &) override { _isThere = true; }
 
     const std::shared_ptr<QMInternetStreamer> _streamer;
     std::atomic<bool> _isThere = false;
+    std::atomic<int64_t> _frames = 0;
 };
 
 TEST_F(InternetStream, IsRecordedAsItsFileSounds) {
@@ -269,7 +274,9 @@ TEST_F(InternetStream, GoesOnWhenItsConnectionBreaksAndMarksEachPlace) {
 TEST_F(InternetStream, ItsFramesStandStillWhileNoSoundComes) {
     const WebServer server({{"/", {.content = sound("mp3"), .silent = true}}});
     const auto source = sourceFor(server.url("/"));
+    const Ending ending(*source);
     const Puller puller(source);
+    ending.waitForFrames(5 * 44100 - 100);
     EXPECT_TRUE(comesTrue([&] {
         devices.run(0.1);
         return puller.length() > 4 * 44100 && source->problem();

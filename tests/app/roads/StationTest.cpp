@@ -1,3 +1,5 @@
+#include "app/recording/QMSoundRecorder.h"
+#include "app/recording/QMSoundRecorderDocument.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/roads/Roads.h"
@@ -57,8 +59,10 @@ TEST_F(Roads, RecordAStationOfOnesOwn) {
     QTest::mouseClick(inputs->viewport(), Qt::LeftButton, {}, inputs->visualRect(found.front()).center());
     const auto press = [&](const char *name) { click(recorder->findChild<QPushButton *>(name)); };
     press("record");
-    int moments = 0;
-    happens(devices, [&] { return ++moments > 40; });
+    const auto recording =
+        std::dynamic_pointer_cast<QMSoundRecorderDocument>(Documents::shared().all().back());
+    ASSERT_TRUE(recording);
+    ASSERT_TRUE(happens(devices, [&] { return recording->recorder().currentLength() > 44100; }));
     press("stop");
     press("open");
     std::shared_ptr<QMSoundDocument> recorded;
