@@ -7,6 +7,7 @@
 #include <QCoreApplication>
 #include <QSocketNotifier>
 #include <QTimer>
+#include <algorithm>
 #include <atomic>
 #include <chrono>
 #include <condition_variable>
@@ -16,6 +17,8 @@
 #include <sys/eventfd.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
+#include <vector>
 
 namespace platform {
 
@@ -103,14 +106,17 @@ public:
 
 private:
     void work();
+    void end(std::unique_lock<std::mutex> &lock);
 
     std::atomic<int> _unfinished = 0;
     std::mutex _mutex; ///< guards the following members
     std::condition_variable _added;
-    std::condition_variable _noLongerIdle;
+    std::condition_variable _fewer; ///< threads
     std::deque<Job> _jobs;
     size_t _idle = 0;
     bool _dismissing = false;
+    std::vector<std::thread> _threads;
+    std::thread _ended; ///< the thread that ended last, after it has joined the one before it
 };
 
 } // namespace
@@ -138,7 +144,7 @@ void Pool::add(Job job) {
         return;
     }
     try {
-        std::thread([this] { work(); }).detach();
+        _threads.emplace_back([this] { work(); });
     } catch (const std::system_error &error) {
         qCWarning(logger) << "No further thread, so a job waits for one that gets free:" << error.what();
     }
@@ -151,9 +157,8 @@ void Pool::work() {
         ++_idle;
         _added.wait_for(lock, 10s, [this] { return !_jobs.empty() || _dismissing; });
         --_idle;
-        _noLongerIdle.notify_all();
         if (_jobs.empty())
-            return;
+            return end(lock);
         {
             const Job job = std::move(_jobs.front());
             _jobs.pop_front();
@@ -166,12 +171,28 @@ void Pool::work() {
     }
 }
 
+void Pool::end(std::unique_lock<std::mutex> &lock) {
+    const auto self = std::ranges::find(_threads, std::this_thread::get_id(), &std::thread::get_id);
+    std::thread before = std::exchange(_ended, std::move(*self));
+    _threads.erase(self);
+    _fewer.notify_all();
+    lock.unlock();
+    if (before.joinable())
+        before.join();
+}
+
+/// Libraries free what they store for a thread when it ends. If the program ended meanwhile, they would do so
+/// twice.
 void Pool::dismiss() {
     std::unique_lock lock(_mutex);
     _dismissing = true;
     _added.notify_all();
-    _noLongerIdle.wait(lock, [this] { return _idle == 0; });
+    _fewer.wait(lock, [this] { return int(_threads.size()) <= _unfinished; });
     _dismissing = false;
+    std::thread last = std::move(_ended);
+    lock.unlock();
+    if (last.joinable())
+        last.join();
 }
 
 struct Completion::State {
