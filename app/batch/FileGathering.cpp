@@ -4,14 +4,12 @@
 #include "app/batch/QMBatchProcessor.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/services/QMProcessing.h"
-#include "platform/base/Text.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QMimeDatabase>
 #include <QRegularExpression>
 #include <algorithm>
-#include <filesystem>
 #include <set>
 
 namespace {
@@ -43,8 +41,12 @@ private:
     void addFolder(const QFileInfo &folder, const QString &prefix) {
         if (!folder.isReadable())
             return _report.failOf(folder.fileName(), tr("This folder can't be read."));
-        reportUnreadableNames(folder, prefix);
-        QFileInfoList entries = platform::entriesIn(folder.filePath());
+        const auto report = [&](const QString &name, bool isFolder) {
+            if (isFolder ? _processor.recursive : isNamedAsSound(name))
+                _report.failOf(prefix + name,
+                               tr("Its name has letters in an old encoding. Rename it first."));
+        };
+        QFileInfoList entries = platform::entriesIn(folder.filePath(), report);
         std::ranges::sort(entries, [](const QFileInfo &a, const QFileInfo &b) {
             return a.fileName().compare(b.fileName(), Qt::CaseInsensitive) < 0;
         });
@@ -59,23 +61,6 @@ private:
                 _report.warnOf(prefix + entry.fileName(),
                                tr("This link leads to '%1', whose files were taken, too.")
                                    .arg(entry.canonicalFilePath()));
-        }
-    }
-
-    /// Reports names that aren't valid UTF-8, as on old disks. Qt can't open such files.
-    void reportUnreadableNames(const QFileInfo &folder, const QString &prefix) {
-        const QByteArray path = QFile::encodeName(folder.filePath());
-        std::error_code error;
-        for (std::filesystem::directory_iterator entry(path.toStdString(), error), end;
-             !error && entry != end; entry.increment(error)) {
-            const std::string bytes = entry->path().filename();
-            if (platform::decodeText(bytes, platform::Encoding::Utf8))
-                continue;
-            const QString name = QString::fromLatin1(bytes);
-            std::error_code none;
-            if (entry->is_directory(none) ? _processor.recursive : isNamedAsSound(name))
-                _report.failOf(prefix + name,
-                               tr("Its name has letters in an old encoding. Rename it first."));
         }
     }
 

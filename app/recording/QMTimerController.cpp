@@ -66,12 +66,16 @@ float QMTimerController::peakOf(const Settings &settings) {
     return float(std::pow(10, settings.value("threshold").toDouble() / 20));
 }
 
-/// Returns the text for the types AtDate and After.
-QString QMTimerController::momentText(const Settings &settings) {
+/// Returns the text for one end of a recording. Sound and silence are told differently at each.
+QString QMTimerController::textFor(const Settings &settings, const QString &onLevel) {
+    if (typeOf(settings) == OnLevel)
+        return onLevel;
     if (typeOf(settings) == After) {
         const int unit = settings.value("unit").toInt(), count = settings.value("after").toInt();
         return (unit == 2 ? tr("after %1 h") : unit == 1 ? tr("after %1 min") : tr("after %1 s")).arg(count);
     }
+    if (typeOf(settings) != AtDate)
+        return {};
     const QDateTime date = settings.value("date").toDateTime().toLocalTime();
     const QString time = QLocale().toString(date.time(), platform::timeFormat());
     return date.date() == QDate::currentDate()
@@ -80,25 +84,9 @@ QString QMTimerController::momentText(const Settings &settings) {
 }
 
 QString QMTimerController::startText() const {
-    switch (typeOf(start)) {
-    case AtDate:
-    case After:
-        return momentText(start);
-    case OnLevel:
-        return tr("on sound over %1 dB").arg(start.value("threshold").toDouble());
-    default:
-        return {};
-    }
+    return textFor(start, tr("on sound over %1 dB").arg(start.value("threshold").toDouble()));
 }
 
 QString QMTimerController::stopText() const {
-    switch (typeOf(stop)) {
-    case AtDate:
-    case After:
-        return momentText(stop);
-    case OnLevel:
-        return tr("after %1 s of silence").arg(stop.value("duration").toDouble());
-    default:
-        return {};
-    }
+    return textFor(stop, tr("after %1 s of silence").arg(stop.value("duration").toDouble()));
 }

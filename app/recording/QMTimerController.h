@@ -45,5 +45,5 @@ public:
     static float peakOf(const platform::Settings &settings);
 
 private:
-    static QString momentText(const platform::Settings &settings);
+    static QString textFor(const platform::Settings &settings, const QString &onLevel);
 };

@@ -227,9 +227,11 @@ static Markers standInsFor(const QMTrackSwap &swap, Markers there) {
                                       [](const QMMarker &marker) { return marker.length == 0; });
     std::erase_if(there, [&](const QMMarker &rest) {
         if (rest.length == 0) {
-            QMMarker first = rest;
-            first.position = chapter == swap.markers.rend() ? 0 : chapter->position;
-            return swap.range.start() != 0 || chapter == swap.markers.rend() || first != *chapter;
+            if (swap.range.start() != 0 || chapter == swap.markers.rend())
+                return true;
+            QMMarker moved = *chapter;
+            moved.position = rest.position;
+            return moved != rest;
         }
         return std::ranges::none_of(swap.markers, [&](const QMMarker &whole) {
             return whole.position + whole.length == swap.newLength + rest.length && whole.name == rest.name;

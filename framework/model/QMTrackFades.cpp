@@ -40,8 +40,7 @@ public:
         _length(piece.length()),
         _left{.place = 0, .joins = range.start() > _before.start},
         _right{.place = _length, .joins = range.end() < _after.end} {
-        // A fade doesn't extend beyond the first or the last clip of the piece, either.
-        // Short pieces stay audible.
+        // Fades leave most of a short piece alone, and don't extend beyond its first or last clip.
         const int64_t most = _length > 0 ? std::min(extra, _length / 4) : extra;
         const int64_t first = piece.gaps.empty() ? most : std::min(most, piece.gaps.front().position);
         const int64_t last = piece.gaps.empty() ? most : std::min(most, _length - piece.gaps.back().end());
@@ -111,9 +110,6 @@ private:
                 fitToEnd(old(_after, _range.end() - _right.before, _right.before), _length - _right.before,
                          _right.before, 1, _right.behind, behind);
         }
-        // The crossfades of a short piece may meet, but not overlap.
-        _left.behind = std::min(_left.behind, _length + _right.behind);
-        _right.before = std::min(_right.before, _length + _left.before);
     }
 
     /// Fits a crossfade to a natural end of the piece, under which the old sound goes on. The softer that is,

@@ -176,13 +176,19 @@ Result<> createPrivateFolderAmongOthers(const QString &path) {
     return {};
 }
 
-QFileInfoList entriesIn(const QString &folder) {
+QFileInfoList entriesIn(const QString &folder,
+                        const std::function<void(const QString &name, bool isFolder)> &skipped) {
     QFileInfoList entries;
     std::error_code failure;
     for (std::filesystem::directory_iterator entry(systemPath(folder).toStdString(), failure), end;
-         !failure && entry != end; entry.increment(failure))
-        if (const auto name = decodeText(entry->path().filename().string(), Encoding::Utf8))
+         !failure && entry != end; entry.increment(failure)) {
+        const std::string bytes = entry->path().filename();
+        std::error_code unknown;
+        if (const auto name = decodeText(bytes, Encoding::Utf8))
             entries += QFileInfo(QDir(folder), *name);
+        else if (skipped)
+            skipped(QString::fromLatin1(bytes), entry->is_directory(unknown));
+    }
     return entries;
 }
 

@@ -53,8 +53,9 @@ Result<> createPrivateFolderAmongOthers(const QString &path);
 
 /// Returns everything in a folder, also hidden files, in no order. Leaves out names that aren't valid UTF-8,
 /// with which Qt can't work: from version 6.8 on, its own functions leave out all that follows such a name,
-/// too.
-QFileInfoList entriesIn(const QString &folder);
+/// too. Calls `skipped` for each of these names, with its bytes as Latin-1.
+QFileInfoList entriesIn(const QString &folder,
+                        const std::function<void(const QString &name, bool isFolder)> &skipped = {});
 
 /// Removes a folder with all that is in it. Links are removed, too, but never followed, even if somebody puts
 /// one there meanwhile.

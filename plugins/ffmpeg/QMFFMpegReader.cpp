@@ -157,7 +157,7 @@ bool tellsOfDamage(const QString &words, bool isWma) {
 }
 
 /// Returns why ffmpeg delivered no sound. The last of its messages only say that it failed.
-platform::Error errorFrom(const QString &words, const platform::Error &otherwise) {
+platform::Error lastErrorIn(const QString &words, const platform::Error &otherwise) {
     static const QRegularExpression line(R"(\[(?:error|fatal)\] (.+)$)", QRegularExpression::MultilineOption);
     QString last;
     for (const QRegularExpressionMatch &error : line.globalMatch(words))
@@ -347,7 +347,7 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
     Result<QMSoundData> sound = soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
                                               head.media.seconds, task, &words);
     if (!sound)
-        return errorFrom(words, sound.error());
+        return lastErrorIn(words, sound.error());
     if (tellsOfDamage(words, isWma))
         notePartsMissing();
     if (Media::Stream &last = head.sounds.back(); !isLossless(last.codec) && !_kind.rateKey.isEmpty()) {
