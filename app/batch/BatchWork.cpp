@@ -266,10 +266,19 @@ void BatchWork::act(Job &job, QMBatchSound &sound, QMProcessing &steps) {
 }
 
 Result<> BatchWork::write(Job &job, const Writing &writing) {
-    const Result<QString> folder = folderFor(job.file);
+    Result<QString> folder = folderFor(job.file);
     if (!folder)
         return folder.error();
     job.name = platform::fileNameFor(job.name, *folder); // memory cards don't allow some of the letters
+    const QFileInfo wanted(QDir(*folder).filePath(job.name));
+    if (wanted.isSymLink() && wanted.filePath() == job.file.path) {
+        // As in a save, the link stays, and the file to which it leads is replaced.
+        const Result<QString> followed = platform::followedPath(job.file.path);
+        if (!followed)
+            return followed.error();
+        folder = QFileInfo(*followed).canonicalPath();
+        job.name = QFileInfo(*followed).fileName();
+    }
     const auto unfinished = platform::FileReplacement::beginIn(*folder, job.name);
     if (!unfinished)
         return unfinished.error();

@@ -161,6 +161,21 @@ TEST_F(BatchRunTest, KnowsItsSourcesThroughLinks) {
     EXPECT_THAT(inTrash(), ElementsAre("a.wav"));
 }
 
+/// As in a save, the file to which a link leads is replaced, and the link stays.
+TEST_F(BatchRunTest, ReplacesFilesThroughLinks) {
+    write("in/song.wav", 5);
+    write("elsewhere/other.wav", 5);
+    ASSERT_TRUE(QFile::link("song.wav", path("in/a link.wav")));
+    ASSERT_TRUE(QFile::link("../elsewhere/other.wav", path("in/one more.wav")));
+    add(Double::Works);
+    EXPECT_THAT(run({"in"}), HasSubstr("'song.wav': It is there under another name, too"));
+    for (const char *name : {"in/song.wav", "elsewhere/other.wav"})
+        EXPECT_EQ(sampleIn(path(name)), 10) << name;
+    for (const char *name : {"in/a link.wav", "in/one more.wav"})
+        EXPECT_TRUE(QFileInfo(path(name)).isSymLink()) << name;
+    EXPECT_THAT(inTrash(), ElementsAre("other.wav", "song.wav"));
+}
+
 /// No result takes the place of another result, or of a source that hasn't been read yet.
 TEST_F(BatchRunTest, GivesEachResultAPlaceOfItsOwn) {
     for (const char *name : {"in/1/a.wav", "in/2/a.wav", "in/b.wav", "in/c.wav"})
