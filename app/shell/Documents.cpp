@@ -11,10 +11,13 @@
 #include <QApplication>
 #include <QCollator>
 #include <QDialog>
-#include <QSet>
 #include <QWindow>
 #include <algorithm>
+#include <filesystem>
 #include <map>
+#include <set>
+
+namespace fs = std::filesystem;
 
 Documents &Documents::shared() {
     static Documents documents;
@@ -80,28 +83,36 @@ struct Documents::Opening {
     bool found = false; ///< whether any file could be opened
 };
 
+/// Returns what a path leads to. QFileInfo finds no files whose names aren't valid UTF-8.
+static fs::file_type typeOf(const QString &path) {
+    std::error_code failure;
+    return fs::status(platform::systemPath(path).toStdString(), failure).type();
+}
+
 /// Adds all files in a folder, except hidden ones. A folder to which several links lead is looked through
 /// once. Stops when the task is cancelled.
-static void addFiles(const QString &folder, QSet<QString> &seen, QStringList &files, QMProcessing &task) {
-    const QString place = QFileInfo(folder).canonicalFilePath();
-    if (seen.contains(place) || task.progressTask(0))
+static void addFiles(const fs::path &folder, std::set<fs::path> &seen, QStringList &files,
+                     QMProcessing &task) {
+    std::error_code failure;
+    if (!seen.insert(fs::canonical(folder, failure)).second || task.progressTask(0))
         return;
-    seen += place;
-    for (const QFileInfo &entry : platform::entriesIn(folder)) {
-        if (entry.isHidden())
+    for (fs::directory_iterator entry(folder, failure), end; !failure && entry != end;
+         entry.increment(failure)) {
+        std::error_code unknown;
+        if (entry->path().filename().native().starts_with('.'))
             continue;
-        if (entry.isDir())
-            addFiles(entry.filePath(), seen, files, task);
-        else if (entry.isFile())
-            files += entry.filePath();
+        if (entry->is_directory(unknown))
+            addFiles(entry->path(), seen, files, task);
+        else if (entry->is_regular_file(unknown))
+            files += QFile::decodeName(entry->path().c_str());
     }
 }
 
 /// Returns all files in a folder, in the order of file managers.
 static QStringList filesIn(const QString &folder, QMProcessing &task) {
-    QSet<QString> seen;
+    std::set<fs::path> seen;
     QStringList files;
-    addFiles(folder, seen, files, task);
+    addFiles(platform::systemPath(folder).toStdString(), seen, files, task);
     QCollator order;
     order.setNumericMode(true);
     std::ranges::sort(files, order);
@@ -113,10 +124,10 @@ void Documents::open(const QStringList &paths) {
         const auto opening = std::make_shared<Opening>();
         const auto task = QMTaskController::taskWithName(tr("Look for sounds"));
         for (const QString &path : paths) {
-            const QFileInfo info(path);
-            opening->named += info.absoluteFilePath();
+            const QString place = QFileInfo(path).absoluteFilePath();
+            opening->named += place;
             opening->files +=
-                info.isDir() ? filesIn(info.absoluteFilePath(), *task) : QStringList(info.absoluteFilePath());
+                typeOf(place) == fs::file_type::directory ? filesIn(place, *task) : QStringList(place);
         }
         task->stopTask();
         platform::inMainAsync([opening, isCancelled = task->cancelled()] {
@@ -141,13 +152,13 @@ static void tellRefused(const QStringList &paths) {
         QMErrorPresenter::showMessage(Documents::tr("Some files can't be opened."), names.join('\n'));
         return;
     }
-    const QFileInfo info(paths[0]);
+    const fs::file_type type = typeOf(paths[0]);
     QString reason = Documents::tr("It is of no kind that the editor knows.");
-    if (info.isDir())
+    if (type == fs::file_type::directory)
         reason = Documents::tr("There is nothing in this folder that the editor knows.");
-    else if (!info.exists())
+    else if (!FileState::of(paths[0]).exists())
         reason = Documents::tr("There is no such file.");
-    else if (!info.isFile())
+    else if (type != fs::file_type::regular)
         reason = Documents::tr("This is not a file.");
     QMErrorPresenter::showMessage(Documents::tr("“%1” can't be opened.").arg(names[0]), reason);
 }
@@ -171,10 +182,9 @@ void Documents::openNext(const std::shared_ptr<Opening> &opening) {
 }
 
 bool Documents::openFile(const QString &path) {
-    const FileState file = FileState::of(path);
-    const QFileInfo info(path);
-    if (!file.exists() || (info.exists() && !info.isFile())) // reading a pipe would wait for another program
+    if (typeOf(path) != fs::file_type::regular) // reading a pipe would wait for another program
         return false;
+    const FileState file = FileState::of(path);
     for (const auto &document : _documents) {
         if (document->path() != path && !document->file().isSameFile(file))
             continue;

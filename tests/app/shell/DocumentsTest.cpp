@@ -44,14 +44,17 @@ TEST(Documents, OpenAFolderWithAllInItWhereverLinksLead) {
     QDir(folder.path()).mkpath("inside");
     for (const char *name : {"note 10.txt", "note 9.txt", "picture.png", "inside/deep.txt"})
         ASSERT_TRUE(platform::writeFile(folder.filePath(name), "text"));
+    const QByteArray old = QFile::encodeName(folder.path()) + "/J\xF3n"; // in Latin-1
+    ASSERT_EQ(mkdir(old, 0700), 0);
+    ASSERT_EQ(mknod(old + "/caf\xE9.txt", S_IFREG | 0600, 0), 0);
     ASSERT_TRUE(QFile::link(folder.path(), folder.filePath("inside/up")));
     ASSERT_TRUE(QFile::link(folder.filePath("note 9.txt"), folder.filePath("z.txt")));
 
     Documents::shared().open({folder.path()});
-    EXPECT_TRUE(comesTrue([] { return Documents::shared().all().size() == 3; }));
+    EXPECT_TRUE(comesTrue([] { return Documents::shared().all().size() == 4; }));
     Documents::shared().open({folder.filePath("picture.png")});
     EXPECT_EQ(answer("OK"), "“picture.png” can't be opened.");
-    EXPECT_THAT(openNames(), ElementsAre("deep.txt", "note 9.txt", "note 10.txt"));
+    EXPECT_THAT(openNames(), ElementsAre("deep.txt", "caf\uFFFD.txt", "note 9.txt", "note 10.txt"));
 
     const auto isInFront = [](const QString &name) {
         return comesTrue([&] { return Documents::shared().current()->displayName() == name; });
@@ -60,8 +63,9 @@ TEST(Documents, OpenAFolderWithAllInItWhereverLinksLead) {
     EXPECT_TRUE(isInFront("deep.txt"));
     Documents::shared().open({folder.filePath("inside/up/note 9.txt")});
     EXPECT_TRUE(isInFront("note 9.txt"));
-    EXPECT_EQ(Documents::shared().all().size(), 3) << "it was open";
+    EXPECT_EQ(Documents::shared().all().size(), 4) << "it was open";
     closeAll();
+    platform::removeFolder(folder.path()); // QTemporaryDir leaves names in Latin-1
 }
 
 /// Nobody writes into the pipe, so reading it would never end.
