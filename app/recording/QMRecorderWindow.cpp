@@ -295,7 +295,12 @@ void QMRecorderWindow::showState() {
     const bool canPause = recorder.isRecording() && !recorder.isPaused();
     _record->setText(canPause ? tr("Paus&e") : tr("R&ecord"));
     _record->setIcon(platform::tintedIcon(canPause ? ":/icons/pause.svg" : ":/icons/record.svg"));
+    // A disabled button hands the focus to another one, which would then take the space bar.
+    if (_document->isFinishing() && focusWidget() == _record)
+        _record->clearFocus();
     _record->setEnabled(!_document->isFinishing());
+    if (_record->isEnabled() && !focusWidget())
+        _record->setFocus();
     find<QPushButton>("stop")->setEnabled(recorder.isRecording() || !_document->waitingFor().isEmpty());
     find<QPushButton>("open")->setEnabled(recorder.isRecording() || _document->hasSound());
     find<InputLevels>("levels")->setSource(recorder.source());

@@ -437,6 +437,7 @@ TEST_F(RecorderDocument, TheMenuSetsMarkersWhileItRecords) {
 }
 
 TEST_F(RecorderDocument, ItsWindowSaysWhatItHearsAndStopsWithALetter) {
+    writeLive();
     document->showWindow();
     QWidget &window = *document->window();
     activate(window);
@@ -459,6 +460,7 @@ TEST_F(RecorderDocument, ItsWindowSaysWhatItHearsAndStopsWithALetter) {
     press(Qt::Key_S, Qt::AltModifier);
     run(0.1);
     EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
+    EXPECT_EQ(QApplication::focusWidget(), window.findChild<QWidget *>("record")) << "for the space bar";
 }
 
 TEST_F(RecorderDocument, OneLetterRecordsAndPausesWhateverHasTheFocus) {
