@@ -9,6 +9,7 @@
 #include <QLabel>
 #include <QPointer>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <algorithm>
 
 using Answer = QMErrorPresenter::Answer;
@@ -23,6 +24,14 @@ static Answer escapeAnswer(const Info &info) {
 
 static bool isSilenced(const Info &info) {
     return !info.silenceKey.isEmpty() && UserDefaults::standard().boolean(info.silenceKey);
+}
+
+/// Allows lines to break within the longest names of files, which no line can hold. Qt breaks the small text
+/// only between words, and would cut them off.
+static QString withBreaks(QString description) {
+    static const QRegularExpression partOfLongWord(R"((\S{50})(?!\pM)(?=\S{50}))");
+    constexpr char16_t ZeroWidthSpace = 0x200B;
+    return description.replace(partOfLongWord, QString("\\1") + QChar(ZeroWidthSpace));
 }
 
 namespace {
@@ -52,7 +61,7 @@ Alert::Alert(const Info &info, QWidget *window) :
     QFont bold = font();
     bold.setBold(true);
     findChild<QLabel *>("qt_msgbox_label")->setFont(bold);
-    setDescription(info.description);
+    setDescription(withBreaks(info.description));
     setWindowModality(window ? Qt::WindowModal : Qt::ApplicationModal);
     addButtons();
     if (!info.silenceKey.isEmpty())
@@ -68,8 +77,9 @@ void Alert::setDescription(const QString &description) {
         label->setTextFormat(Qt::PlainText); // setTextFormat doesn't apply to the description
     if (auto *label = findChild<QLabel *>("qt_msgbox_informativelabel")) {
         const QFontMetrics metrics = label->fontMetrics();
-        label->setMinimumWidth(
-            std::min(metrics.size(0, description).width(), Letters * metrics.averageCharWidth()));
+        const int longestWord = label->minimumSizeHint().width();
+        label->setMinimumWidth(std::max(longestWord, std::min(metrics.size(0, description).width(),
+                                                              Letters * metrics.averageCharWidth())));
     }
     setText(text()); // recalculates the size
 }
@@ -130,7 +140,7 @@ static bool isShown(const QString &message, const QString &description) {
     return std::ranges::any_of(QApplication::topLevelWidgets(), [&](QWidget *widget) {
         const auto *alert = dynamic_cast<Alert *>(widget);
         return alert && alert->isVisible() && alert->text() == message &&
-               alert->informativeText() == description;
+               alert->informativeText() == withBreaks(description);
     });
 }
 

@@ -66,6 +66,15 @@ TEST(QMErrorPresenter, TextIsNeverMarkup) {
         {.message = "<b>loud</b>.wav", .description = "<img src='http://example.com'>"});
 }
 
+TEST(QMErrorPresenter, LongNamesFitIntoTheLines) {
+    const User user([](QMessageBox &alert) {
+        const auto *label = alert.findChild<QLabel *>("qt_msgbox_informativelabel");
+        EXPECT_LE(label->minimumSizeHint().width(), label->width()); // that of the longest word
+        alert.close();
+    });
+    QMErrorPresenter::showInfo({.message = "It can't be read.", .description = QString(120, 'a') + ".wav"});
+}
+
 TEST(QMErrorPresenter, ClosingMeansTheLastButtonOrTheOneNamed) {
     const User user([](QMessageBox &alert) { alert.close(); });
     QMErrorPresenter::Info info{.message = "Quit while recording?"};
