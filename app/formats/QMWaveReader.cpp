@@ -115,7 +115,7 @@ Result<PlainReader::Contents> QMWaveReader::readHead(CFile &file, QVariantMap &m
     const auto find = [&](quint32 id) { return chunks ? chunks->find(id) : std::nullopt; };
     const std::optional<Chunk> formatChunk = find(fourChars("fmt ")), data = find(fourChars("data"));
     if (!formatChunk || !data)
-        return platform::errorWithText(tr("There is no sound in this file that Velmora can read."));
+        return platform::errorWithText(tr("This is not a WAV file that Velmora can read."));
     readWaveTags(file, *chunks, metadata);
 
     const Format format = readFormat(contentsOf(file, *formatChunk));
