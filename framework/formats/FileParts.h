@@ -28,7 +28,7 @@ void forgetPart(QVariantMap &metadata, FilePart part);
 void forgetParts(QVariantMap &metadata); ///< removes all parts except those of a film
 bool hasPart(const QVariantMap &metadata, FilePart part);
 
-/// Notes the film that has the picture for a sound, with its present size.
+/// Notes the film that has the picture for a sound.
 void noteFilm(QVariantMap &metadata, const QString &path);
 /// Returns false if the film has been moved, or replaced by another one, since it was noted. Its date doesn't
 /// matter, which changes when a copy comes back.

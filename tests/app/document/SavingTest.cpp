@@ -321,6 +321,11 @@ TEST_F(Saving, TakesThePictureOfNoOtherFilm) {
     EXPECT_EQ(filmFor("a", SaveKind::SaveTo), "a");
     EXPECT_EQ(filmFor("b"), "a");
     EXPECT_EQ(losses(), 0);
+    QByteArray film = *platform::readFile(path("b"));
+    ASSERT_TRUE(platform::writeFile(path("b"), film));
+    EXPECT_EQ(losses(), 0) << "a copy of the film has come back";
+    ASSERT_TRUE(platform::writeFile(path("b"), film.fill('x'))); // another film of the same size
+    EXPECT_EQ(losses(), 1);
     ASSERT_TRUE(platform::writeFile(path("b"), "Another program's film"));
     EXPECT_EQ(losses(), 1);
     EXPECT_EQ(filmFor("b"), "");
