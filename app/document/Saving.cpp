@@ -166,11 +166,16 @@ Result<> QMSoundDocument::writeFile(const QString &path, SaveKind kind, const Sa
         return Error::cancelled();
     task->setTaskName(tr("Export to format: %1").arg(choice.format->localizedFormatName()));
     const auto mayCutOff = [this](double decibels) { return askToCutOff(decibels); };
-    const bool keepsFilm = now->metadata.contains(key::Film) && choice.format->keepsFilm(now->metadata);
+    const QString film = now->metadata[key::Film].toString(); // which has the picture, if there is one
+    const bool isFilm = now->isOnDisk(choice) && now->onDisk.file.isSameFile(FileState::of(film));
+    const bool keepsFilm = isFilm || (!film.isEmpty() && choice.format->keepsFilm(now->metadata));
     if (Result<> written = now->write(path, choice, *task, mayCutOff); !written)
         return written;
-    if (keepsFilm && (kind != SaveKind::SaveTo || path == now->metadata[key::Film].toString()))
-        platform::inMain([&] { noteFilm(_metadata, path); }); // this file has the film's picture now
+    const bool replacesFilm = FileState::of(path).isSameFile(FileState::of(film));
+    if (keepsFilm && (kind != SaveKind::SaveTo || replacesFilm))
+        platform::inMain([&] { noteFilm(_metadata, replacesFilm ? film : path); });
+    else if (replacesFilm)
+        platform::inMain([&] { _metadata.remove(key::Film); });
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
             takeOver(choice, {file, choice.format, now->contentNumber, choice.format->mixes(now->tracks)});

@@ -236,7 +236,7 @@ void Document::finishSave(const QString &path, SaveKind kind, const Result<> &wr
         _file = file;
         setSaved(_written);
         noteRecentFile(_path);
-    } else if (written && path == _path) {
+    } else if (written && file.isSameFile(FileState::of(_path))) {
         _file = file; // the copy has replaced the document's own file
     }
     if (!written && !written.error().isCancelled() && kind != SaveKind::SaveTo)

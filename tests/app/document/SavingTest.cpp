@@ -295,6 +295,23 @@ TEST_F(Saving, MissesThePictureOfAFilmOnlyOnce) {
     EXPECT_EQ(lossesOf(contents, {known.wave}, own), QStringList());
 }
 
+TEST_F(Saving, AsksForThePictureOfAFilmUntilItIsGone) {
+    const auto document = saved("film.titled");
+    QVariantMap metadata = document->metadata();
+    noteFilm(metadata, document->path());
+    document->setMetadata(metadata);
+    const auto losses = [&] { return lossesOf(document->contents(), {titled}, document->path()).size(); };
+    EXPECT_EQ(losses(), 1);
+    setTitle(*document, "Title");
+    save(*document);
+    EXPECT_EQ(losses(), 1) << "only its tags are new";
+    deleteFrames(*document, 0, 1);
+    save(*document);
+    click(dialogInFront(), "Save");
+    EXPECT_TRUE(comesTrue([&] { return !document->isEdited(); }));
+    EXPECT_EQ(losses(), 0);
+}
+
 /// A format that takes the picture from the film.
 struct FilmFormat : MixingFormat {
     bool keepsFilm(const QVariantMap &metadata) const override { return isFilmThere(metadata); }
@@ -319,6 +336,8 @@ TEST_F(Saving, TakesThePictureOfNoOtherFilm) {
     EXPECT_EQ(filmFor("a"), "opened");
     EXPECT_EQ(filmFor("a"), "a");
     EXPECT_EQ(filmFor("a", SaveKind::SaveTo), "a");
+    ASSERT_TRUE(QFile::link(path("a"), path("link")));
+    EXPECT_EQ(filmFor("link", SaveKind::SaveTo), "a");
     EXPECT_EQ(filmFor("b"), "a");
     EXPECT_EQ(losses(), 0);
     QByteArray film = *platform::readFile(path("b"));
