@@ -132,9 +132,12 @@ QVariantMap QMSoundSaveController::metadata() const {
 }
 
 void QMSoundSaveController::updateWarnings() {
-    _warnings = _contents.tracks.empty()
-                    ? QStringList()
-                    : lossesOf(_contents, {_format, changes()}, directory().filePath(_name->text()));
+    const SaveChoice choice = {_format, changes()};
+    SoundContents contents = _contents;
+    if (_isCopied(choice))
+        contents.tracks.clear();
+    _warnings = _contents.tracks.empty() ? QStringList()
+                                         : lossesOf(contents, choice, directory().filePath(_name->text()));
     _warningButton->setVisible(!_warnings.isEmpty());
 }
 

@@ -32,6 +32,9 @@ public:
     /// file has it first.
     void setOwnExtension(const QString &extension) { _ownExtension = extension; }
 
+    /// Sets what tells whether a choice copies the whole sound of the document's file as it is.
+    void setIsCopied(const std::function<bool(const SaveChoice &)> &isCopied) { _isCopied = isCopied; }
+
     const Format &format() const { return _format; }
     /// Returns the changes of the metadata that the user made in the format's settings (see Changes.h).
     QVariantMap changes() const;
@@ -65,6 +68,7 @@ private:
     std::map<Format, QVariantMap> _changes;
     Format _format;
     QString _ownExtension;
+    std::function<bool(const SaveChoice &)> _isCopied = [](const SaveChoice &) { return false; };
     QStringList _warnings; ///< what the file would lose
     QLineEdit *_name = nullptr;
     QComboBox *_formatsButton = nullptr;

@@ -109,7 +109,9 @@ void QMSoundDocument::saveWhereChosen(SaveKind kind, const Answer &saved) {
 
 void QMSoundDocument::askWhereToSave(SaveKind kind, const std::shared_ptr<const QMSoundFormat> &proposed,
                                      const Answer &saved) {
-    auto *panel = new QMSoundSaveController(contents(), window());
+    const auto now = std::make_shared<Snapshot>(Snapshot{contents(), contentNumber(), path(), _onDisk});
+    auto *panel = new QMSoundSaveController(*now, window());
+    panel->setIsCopied([now](const SaveChoice &choice) { return now->isOnDisk(choice); });
     panel->setOwnExtension(QFileInfo(path()).suffix());
     panel->setFormat(proposed);
     panel->setAttribute(Qt::WA_DeleteOnClose);

@@ -158,7 +158,16 @@ TEST_F(Saving, WritesTagsAloneOnlyWhereTheFileHoldsTheSameSound) {
     document->setUndoMetadata(metadata);
     save(*document);
     EXPECT_TRUE(hasMore());
+    const auto warns = [&] {
+        platform::perform({.command = "saveDocumentAs:"}, document.get());
+        auto *panel = qobject_cast<QFileDialog *>(dialogInFront());
+        const bool isWarning = panel->findChild<QWidget *>("warningButton")->isVisible();
+        panel->reject();
+        return isWarning;
+    };
+    EXPECT_FALSE(warns()) << "the file is copied with all of its sound";
     deleteFrames(*document, 0, 1);
+    EXPECT_TRUE(warns());
     save(*document);
     click(dialogInFront(), "Save"); // although it will only have stereo
     EXPECT_TRUE(comesTrue([&] { return !hasMore(); }));
