@@ -4,6 +4,7 @@
 #include "app/exports/SegmentFiles.h"
 #include "app/exports/SplitPanel.h"
 #include "app/shell/RecentFiles.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormat.h"
@@ -77,9 +78,16 @@ static QString nameOf(const QMSoundDocument &document) {
     return QMSoundFormatManager::sharedInstance().withoutExtension(document.displayName());
 }
 
+/// Returns the contents for a panel that asks where parts of them go.
+static SoundContents contentsForParts(const QMSoundDocument &document) {
+    SoundContents contents = document.contents();
+    leaveFilm(contents.metadata);
+    return contents;
+}
+
 void QMExportCommands::askWhere(const QString &title, const QString &addition, const QString &formatKey,
                                 const Part &part) {
-    SoundContents contents = _document.contents();
+    SoundContents contents = contentsForParts(_document);
     if (part.track)
         contents.tracks = {part.track};
     auto *panel = new QMSoundSaveController(contents, _document.window());
@@ -119,7 +127,8 @@ void QMExportCommands::write(const Part &part, const QString &path, const SaveCh
 // --- Many files
 
 void QMExportCommands::splitAccordingToMarkers() {
-    auto *panel = new SplitPanel(_document.contents(), _document.markers()->markers(), _document.window());
+    auto *panel =
+        new SplitPanel(contentsForParts(_document), _document.markers()->markers(), _document.window());
     prepare(*panel, "QMSplitFormat", _document);
     panel->setName(platform::fileNameFor(nameOf(_document), panel->directory().path()));
     QObject::connect(panel, &QDialog::accepted, &_document, [this, panel] {

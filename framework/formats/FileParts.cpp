@@ -76,6 +76,8 @@ void noteFilm(QVariantMap &metadata, const QString &path) {
     metadata[SampleOfFilm] = sampleOf(path);
 }
 
+void leaveFilm(QVariantMap &metadata) { metadata[SampleOfFilm] = QByteArray("none"); }
+
 bool isFilmThere(const QVariantMap &metadata) {
     return !metadata.contains(key::Film) || !metadata.contains(SampleOfFilm) ||
            metadata[SampleOfFilm].toByteArray() == sampleOf(metadata[key::Film].toString());

@@ -1,4 +1,5 @@
 #include "app/document/QMSoundDocument.h"
+#include "framework/formats/FileParts.h"
 #include "platform/system/Files.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/document/KnownFormats.h"
@@ -57,5 +58,39 @@ TEST(QMExportCommands, ProposesAFileOfItsOwnForEachTrack) {
     EXPECT_EQ(proposed(), "Song (Track 1).wav");
     document->currentTrack()->setName("Drums");
     EXPECT_EQ(proposed(), "Song (Drums).wav");
+    document->close();
+}
+
+/// A format whose files get the picture of a film.
+struct FilmFormat : SongFormat {
+    bool keepsFilm(const QVariantMap &metadata) const override { return isFilmThere(metadata); }
+    QStringList unfaithfulReasons(const Tracks &, const QVariantMap &metadata) const override {
+        return keepsFilm(metadata) ? QStringList() : movieLost(metadata);
+    }
+};
+
+TEST(QMExportCommands, SayThatAPartOfAFilmHasNoPicture) {
+    loadExports();
+    const auto format = std::make_shared<FilmFormat>();
+    const KnownFormats known(format);
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("Film.m4a");
+    ASSERT_TRUE(platform::writeFile(path, "a film"));
+    QVariantMap metadata;
+    noteFilm(metadata, path);
+    platform::UserDefaults::standard().setValue("QMDefaultFormat", format->formatName());
+    const auto document = QMSoundDocument::documentFromTracks({trackOf(steady(1, 1000))}, {}, metadata);
+    document->currentTrack()->sound()->setSelection({100, 200});
+    document->markers()->addMarker({"Scene", 0});
+    for (const auto &[command, warns] : {std::pair("saveDocumentAs:", false),
+                                         {"saveSelectionAs:", true},
+                                         {"exportTrack:", true},
+                                         {"splitAccordingToMarkers:", true}}) {
+        platform::perform({.command = command}, document.get());
+        auto *panel = qobject_cast<QFileDialog *>(dialogInFront());
+        ASSERT_TRUE(panel) << command;
+        EXPECT_EQ(panel->findChild<QWidget *>("warningButton")->isVisible(), warns) << command;
+        panel->reject();
+    }
     document->close();
 }
