@@ -2,6 +2,7 @@
 
 #include "app/document/QMPasteOver.h"
 #include "app/document/TrackEdits.h"
+#include "app/document/UndoStep.h"
 #include "framework/base/QMPasteboard.h"
 #include "framework/formats/MetadataKeys.h"
 #include "framework/model/QMSound.h"
@@ -54,7 +55,7 @@ static QMMarkerList::Markers markersIn(const QMSoundSelection &range, const QMSo
     return markers;
 }
 
-void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cuts) {
+void QMClipboardCommands::take(const QString &taskName, const Use &use, const Cleared &cleared) {
     const auto edit = [=, this](const auto &track, const QMSoundSelection &range,
                                 QMProcessing &task) -> platform::Result<> {
         auto piece = track->copy(range, &task);
@@ -63,12 +64,17 @@ void QMClipboardCommands::take(const QString &taskName, const Use &use, bool cut
         platform::inMain([&] {
             piece->markers = markersIn(range, _document, track);
             const int64_t end = range.end() + track->offset();
-            piece->hasStandIn = cuts && _document.markers()->markersFrom(end, end).empty();
+            piece->hasStandIn = cleared && _document.markers()->markersFrom(end, end).empty();
             use(*track, *piece);
         });
-        return cuts ? track->clear(range, &task, tr("Cut")) : platform::Result<>();
+        if (!cleared)
+            return {};
+        platform::Result<> result = track->clear(range, &task, tr("Cut"));
+        if (result)
+            platform::inMain([&] { cleared(track); });
+        return result;
     };
-    _document.editAtOnce(_document.currentTrack(), taskName, edit, cuts);
+    _document.editAtOnce(_document.currentTrack(), taskName, edit, bool(cleared));
 }
 
 /// Returns over how many seconds an edit fades on each side.
@@ -82,6 +88,10 @@ static void putOnClipboard(const QMTrack &track, const QMTrackPiece &piece) {
          {"QMSoundObjectExtra", margin(track)}});
 }
 
+static Piece clipboard() {
+    return QMPasteboard::sharedInstance().sharedObjects()["QMSoundObject"].value<Piece>();
+}
+
 void QMClipboardCommands::copy() {
     QMPasteboard::sharedInstance().clear();
     take(tr("Copy selection to clipboard"), putOnClipboard);
@@ -89,7 +99,19 @@ void QMClipboardCommands::copy() {
 
 void QMClipboardCommands::cut() {
     QMPasteboard::sharedInstance().clear();
-    take(tr("Cut"), putOnClipboard, true);
+    const auto cut = std::make_shared<Cut>();
+    const auto use = [=, this](const QMTrack &track, const QMTrackPiece &piece) {
+        putOnClipboard(track, piece);
+        cut->piece = clipboard();
+        cut->content = track.content();
+        cut->markers = _document.markers()->markers();
+    };
+    take(tr("Cut"), use, [=, this](const std::shared_ptr<QMTrack> &track) {
+        cut->track = track;
+        cut->place = track->sound()->selection();
+        cut->state = _document.undoManager()->state();
+        _cut = cut;
+    });
 }
 
 static std::shared_ptr<QMTrack> trackOf(const QMTrackPiece &piece) {
@@ -109,14 +131,10 @@ void QMClipboardCommands::copyToNew() {
 
 void QMClipboardCommands::cutToNew() {
     const auto use = [this](const auto &, const QMTrackPiece &piece) { openAsDocument(piece); };
-    take(tr("Copy"), use, true);
+    take(tr("Copy"), use, [](const auto &) {});
 }
 
 // --- Pasting
-
-static Piece clipboard() {
-    return QMPasteboard::sharedInstance().sharedObjects()["QMSoundObject"].value<Piece>();
-}
 
 /// Returns false if the copy was made for fades of another length than the track's, and the user therefore
 /// doesn't want to paste it.
@@ -129,6 +147,28 @@ static bool hasFittingMargin(const QMTrack &track) {
                                        "uses. Its ends may be audible. Copy the sound again to avoid this."));
 }
 
+bool QMClipboardCommands::comesBack(const Piece &piece, const std::shared_ptr<QMTrack> &track,
+                                    const QMSoundSelection &place) const {
+    return _cut && _cut->piece == piece && _cut->track == track && _cut->place == place &&
+           _cut->state == _document.undoManager()->state() &&
+           piece->data.quality() == track->sound()->quality(); // otherwise pasting takes time
+}
+
+/// Pastes the piece that was cut, and then corrects what the cut has changed beside it.
+platform::Result<> QMClipboardCommands::putBack(const QMSoundSelection &place, QMProcessing &task) const {
+    platform::Result<> pasted = {};
+    QMTrack &track = *_cut->track;
+    const int64_t start = place.start() + track.offset() - _cut->content->offset;
+    editAsOneStep(track, tr("Paste"), [&] {
+        pasted = track.paste(place, *_cut->piece, &task);
+        if (!pasted)
+            return;
+        track.setContent(*_cut->content, {start, start + _cut->piece->length(), place.mask()}, {});
+        _document.markers()->replaceMarkersWith(_cut->markers);
+    });
+    return pasted;
+}
+
 void QMClipboardCommands::paste() {
     // Keeps the document alive if the user closes it instead of answering.
     const auto document = _document.shared_from_this();
@@ -137,7 +177,8 @@ void QMClipboardCommands::paste() {
     if (!hasFittingMargin(*track))
         return;
     const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &task) {
-        const platform::Result<> pasted = track->paste(range, *piece, &task);
+        const bool isBack = platform::inMain([&] { return comesBack(piece, track, range); });
+        const platform::Result<> pasted = isBack ? putBack(range, task) : track->paste(range, *piece, &task);
         if (!track->sound()->isChosenSince())
             platform::inMainAfter(0, [this, document] { Q_EMIT _document.pasted(); });
         return pasted;

@@ -439,23 +439,42 @@ TEST_F(Editing, TheFirstChapterHasItsTitleWhateverIsCutOffBefore) {
 
 TEST_F(Editing, AClipThatWasCutComesBackToItsPlace) {
     setSmartEdits(20);
-    const QMMarkerList::Markers markers = {{"A", 0}, {"B", 10'000}, {"C", 20'000}, {"End", 30'000}};
-    for (int clip = 0; clip < 3; clip++) {
-        SCOPED_TRACE(clip);
-        const auto track = steadyTrack(1000, 30'000);
+    const std::pair<int64_t, bool> kinds[] = {{0, false}, {1000, false}, {1000, true}}; // of gaps
+    for (int round = 0; round < 27; round++) {
+        const int clip = round % 3;
+        const auto [first, isFirstLocked] = kinds[round / 3 % 3];
+        const auto [second, isSecondLocked] = kinds[round / 9];
+        SCOPED_TRACE(testing::Message() << clip << ' ' << first << isFirstLocked << second << isSecondLocked);
+        const int64_t starts[] = {0, 10'000 + first, 20'000 + first + second};
+        const auto track = steadyTrack(1000, starts[2] + 10'000);
+        track->metadata()->setValue(
+            "QMGapsList",
+            QVariantList{
+                QVariantMap{{"pos", 10'000}, {"length", qlonglong(first)}, {"locked", isFirstLocked}},
+                QVariantMap{{"pos", qlonglong(starts[1]) + 10'000},
+                            {"length", qlonglong(second)},
+                            {"locked", isSecondLocked}}});
+        QMMarkerList::Markers markers;
+        for (const int64_t start : starts)
+            for (const int64_t place : {0, 5000, 10'000})
+                markers.push_back({QString::number(markers.size()), start + place});
         const auto document = QMSoundDocument::documentFromTracks({track}, {}, {}, markers);
-        for (const int64_t place : {10'000, 20'000}) {
-            track->sound()->setSelection({place, place});
-            ASSERT_TRUE(perform(*document, "insertGap:"));
-        }
-        track->sound()->setSelection({clip * 10'000, (clip + 1) * 10'000});
+        const std::vector<QMGap> gaps = track->gaps();
+        const std::vector<int16_t> samples = samplesOf(*track);
+        const auto expectAll = [&] {
+            EXPECT_EQ(track->offset(), 0);
+            EXPECT_EQ(track->gaps(), gaps);
+            EXPECT_EQ(samplesOf(*track), samples);
+            EXPECT_EQ(document->markers()->markers(), markers);
+        };
+        track->sound()->setSelection({starts[clip], starts[clip] + 10'000});
         ASSERT_TRUE(perform(*document, "cut:"));
         ASSERT_TRUE(perform(*document, "paste:"));
-        EXPECT_EQ(track->offset(), 0);
-        EXPECT_EQ(document->length(), 30'000);
-        EXPECT_THAT(samplesOf(*track), Each(testing::AllOf(testing::Ge(700), testing::Le(1010))));
-        EXPECT_EQ(track->gaps().size(), clip < 2 ? 2 : 1);
-        EXPECT_EQ(document->markers()->markers(), markers);
+        expectAll();
+        document->undoManager()->undo();
+        EXPECT_NE(track->gaps(), gaps) << "the clip is missing again";
+        document->undoManager()->redo();
+        expectAll();
     }
 }
 
