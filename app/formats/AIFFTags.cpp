@@ -204,12 +204,13 @@ void writeAiffMarkers(CFile &file, QMMarkerList::Markers markers, const QVariant
     file << count;
     const KeptChunks kept = keptChunks(metadata, KeptAiffChunks);
     const auto instrument = std::ranges::find(kept, Instrument, &KeptChunk::id);
-    const std::set<quint16> looped =
-        loopMarkers(instrument == kept.end() ? QByteArray() : instrument->content);
+    std::set<quint16> taken = loopMarkers(instrument == kept.end() ? QByteArray() : instrument->content);
+    for (const QMMarker &marker : markers)
+        taken.insert(quint16(marker.notes[Number].toUInt()));
     quint16 next = 0;
     for (const QMMarker &marker : markers) {
         quint16 number = quint16(marker.notes[Number].toUInt());
-        while (number == 0 || (!marker.notes.contains(Number) && looped.contains(number)))
+        while (number == 0 || (!marker.notes.contains(Number) && taken.contains(number)))
             number = ++next;
         file << number << quint32(marker.position) << CString(marker.name);
     }

@@ -14,7 +14,7 @@
 
 namespace {
 
-constexpr char Wave[] = "riff", Aiff[] = "aiff", DataChunk[] = "riffdata";
+constexpr char Wave[] = "riff", DataChunk[] = "riffdata";
 constexpr qsizetype NameAt = 4, ContentAt = 12;
 
 /// The chunks that every WAV file needs.
@@ -23,8 +23,6 @@ constexpr const char *Needed[] = {"RIFF", "RF64", "ds64", "fmt ", "data"};
 /// Returns the role of a block. Blocks with the role Layout are always kept.
 ChunkRole roleOf(const QByteArray &block) {
     const QByteArray name = block.mid(NameAt, 4);
-    if (block.startsWith(Aiff))
-        return name == "MARK" || name == "INST" ? ChunkRole::Markers : ChunkRole::Layout;
     const bool isNeeded = std::ranges::any_of(Needed, [&](const char *needed) { return name == needed; });
     if (!block.startsWith(Wave) || block.size() < ContentAt || isNeeded)
         return ChunkRole::Layout;

@@ -34,9 +34,11 @@ struct Kind {
 const Kind Kinds[] = {{"riff", "WAVE", "RIFF", "data", qFromLittleEndian<quint32>, qToLittleEndian<quint32>},
                       {"aiff", "AIFF", "FORM", "SSND", qFromBigEndian<quint32>, qToBigEndian<quint32>}};
 
+/// Returns whether the chunk contains markers, or their names, notes or colours.
 bool hasMarkers(const QByteArray &chunk) {
+    const QByteArray type = chunk.mid(HeaderBytes, 4);
     return chunk.startsWith("cue ") || chunk.startsWith("MARK") ||
-           (chunk.startsWith("LIST") && chunk.mid(HeaderBytes).startsWith("adtl"));
+           (chunk.startsWith("LIST") && type == "adtl") || (chunk.startsWith("APPL") && type == "VLII");
 }
 
 /// Returns the whole file without its samples.

@@ -202,6 +202,61 @@ TEST_F(FlacTest, ANewTitleIsAlsoInTheWaveFile) {
     expect("Another");
 }
 
+TEST_F(FlacTest, HoldsWhatWasInTheAiffFile) {
+    const auto aiffChunk = [](const char *name, const QByteArray &content) {
+        QByteArray size(4, '\0');
+        qToBigEndian(quint32(content.size()), size.data());
+        return name + size + content;
+    };
+    const auto marks = [&](char move) {
+        QByteArray marks =
+            QByteArray::fromHex("0003 0001 00001010 0161 0002 00002010 0162 0003 00003010 0163");
+        for (const int position : {7, 15, 23})
+            marks[position] = char(marks[position] + move);
+        return aiffChunk("MARK", marks);
+    };
+    const QByteArray others =
+        aiffChunk("ZZZZ", "Data") +
+        // loops between the first two markers
+        aiffChunk("INST", QByteArray::fromHex("3c00007f017f0000000100010002000000000000"));
+    const QString aiff = folder.filePath("sound.aiff");
+    outputOf("sox", {"-V1", "-n", "-b", "16", aiff, "synth", "1", "noise"});
+    QByteArray file = platform::readFile(aiff).value() + aiffChunk("NAME", "Name") + marks(0) + others;
+    qToBigEndian(quint32(file.size() - 8), file.data() + 4);
+    ASSERT_TRUE(platform::writeFile(aiff, file));
+    const auto archive = [&] {
+        outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-o", saved, aiff});
+        return *open(saved);
+    };
+    const auto changeMarkers = [&](const auto &change) {
+        QMMarkerList::Markers markers = markersIn(metadata);
+        change(markers);
+        setMarkers(metadata, markers);
+    };
+
+    const Tracks tracks = archive();
+    changeMarkers([](auto &markers) { // as after a cut
+        for (QMMarker &marker : markers)
+            marker.position--;
+    });
+    ASSERT_TRUE(save(tracks));
+    const auto other = QMSoundFormatManager::sharedInstance().formatForExtension("aiff");
+    const QByteArray now = restored("aiff");
+    EXPECT_TRUE(now.contains(aiffChunk("NAME", "Name")));
+    EXPECT_TRUE(now.contains(marks(-1)));
+    EXPECT_TRUE(now.contains(others));
+    ASSERT_TRUE(other->writer()->writeTracks(tracks, aiff, metadata, *task));
+    EXPECT_TRUE(platform::readFile(aiff).value().contains(marks(-1)));
+
+    archive(); // now with the editor's own data about the markers
+    changeMarkers([](auto &markers) { markers.erase(markers.begin()); });
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+    restored("aiff");
+    const auto markers = markersIn(other->metadataForFile(folder.filePath("back.aiff")).value());
+    ASSERT_EQ(markers.size(), 2);
+    EXPECT_EQ(markers[0].name, "b");
+}
+
 TEST_F(FlacTest, TheTracksOfADiscAreMarkers) {
     const QString sheet = folder.filePath("sheet.cue");
     ASSERT_TRUE(platform::writeFile(
