@@ -373,8 +373,10 @@ QStringList otherTagsLost(const QVariantMap &metadata, const QStringList &keys) 
         addFrames(metadata, hasTexts, losses);
     if (!hasTexts && !hasFrames)
         addOwnTexts(withTotals(metadata), losses);
+    // The blocks also contain the chunks of the file from which a FLAC file was made.
+    const bool hasBlocks = metadata.contains(ApplicationsKey) && keepsTag(keys, ApplicationsKey);
     for (const char *key : {KeptWaveChunks, KeptWaveInfo, KeptAiffChunks})
-        if (!keepsTag(keys, key))
+        if (!hasBlocks && !keepsTag(keys, key))
             addChunks(metadata, key, losses);
     if (!keepsTag(keys, ApplicationsKey))
         addApplications(metadata, losses);

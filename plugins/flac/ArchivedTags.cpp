@@ -1,5 +1,6 @@
 #include "plugins/flac/ArchivedTags.h"
 
+#include "framework/formats/Artwork.h"
 #include "framework/formats/KeptChunks.h"
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormat.h"
@@ -79,16 +80,6 @@ std::vector<QByteArray> chunksIn(const QString &path, const Kind &kind) {
     return chunks;
 }
 
-Markers markersFrom(const QVariantList &applications, const Kind &kind) {
-    Markers markers;
-    const auto format = QMSoundFormatManager::sharedInstance().formatForName(kind.format);
-    withFile(fileFrom(applications, kind), [&](const QString &path) {
-        if (const auto metadata = format->metadataForFile(path))
-            markers = markersIn(*metadata);
-    });
-    return markers;
-}
-
 /// Returns the chunks with markers as blocks.
 QVariantList chunksFor(const Markers &markers, const QVariantList &applications, const Kind &kind) {
     QVariantList blocks;
@@ -120,6 +111,10 @@ bool changeTexts(QVariantMap &archived, const QVariantMap &metadata) {
         else
             archived[key] = text;
     }
+    if (archived.contains(key::Artwork) && artworkIn(metadata).isNull()) {
+        isChanged = true;
+        archived.remove(key::Artwork);
+    }
     return isChanged;
 }
 
@@ -147,13 +142,22 @@ QVariantList withChunks(const QVariantList &blocks, std::vector<QByteArray> chun
 
 } // namespace
 
-Markers archivedMarkers(const QVariantList &applications) {
-    for (const Kind &kind : Kinds)
-        if (std::ranges::any_of(applications, [&](const QVariant &block) {
-                return kind.isIn(block.toByteArray()) && hasMarkers(kind.chunkIn(block.toByteArray()));
-            }))
-            return markersFrom(applications, kind);
-    return {};
+QVariantMap archivedMetadata(const QVariantList &applications) {
+    QVariantMap metadata;
+    for (const Kind &kind : Kinds) {
+        const QByteArray file = fileFrom(applications, kind);
+        if (file.isEmpty())
+            continue;
+        const auto format = QMSoundFormatManager::sharedInstance().formatForName(kind.format);
+        withFile(file, [&](const QString &path) {
+            QVariantMap found = format->metadataForFile(path).value_or(QVariantMap());
+            if (std::ranges::none_of(chunksIn(path, kind), hasMarkers))
+                found.remove(key::Markers); // those in an ID3 tag don't follow changes
+            found.insert(metadata);
+            metadata = found;
+        });
+    }
+    return metadata;
 }
 
 QVariantList withArchivedMarkers(const QVariantList &applications, const Markers &markers) {

@@ -7,6 +7,7 @@
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/PictureBlock.h"
 #include "framework/formats/QMSoundFormat.h"
+#include "framework/formats/QMid3Converter.h"
 #include "platform/base/Errors.h"
 #include "plugins/flac/ArchivedHeader.h"
 #include "plugins/flac/ArchivedTags.h"
@@ -60,6 +61,15 @@ static void addMarkers(QVariantMap &metadata, double rate,
         }
     if (!markers.empty())
         setMarkers(metadata, markers);
+}
+
+/// Adds the texts and the cover that the FLAC file itself lacks, and the chunks that only WAV or AIFF files
+/// can have.
+static void addTexts(QVariantMap &metadata, const QVariantMap &archived) {
+    for (const QString &key :
+         QMid3Converter::textKeys() + QStringList{key::Artwork, KeptWaveInfo, KeptAiffChunks})
+        if (archived.contains(key) && !metadata.contains(key))
+            metadata[key] = archived[key];
 }
 
 /// The functions that the library calls during decoding.
@@ -152,7 +162,9 @@ Result<QMSoundQuality> CFLACDecoder::StartReadSound(QVariantMap &metadata) {
     if (_isOgg && !_disc.isEmpty())
         notePart(metadata, FilePart::CueSheet);
     readVorbisComments(_comments, _quality->rate(), metadata);
-    addMarkers(metadata, _quality->rate(), {_tracks, archivedMarkers(_applications)});
+    const QVariantMap archived = archivedMetadata(_applications);
+    addMarkers(metadata, _quality->rate(), {_tracks, markersIn(archived)});
+    addTexts(metadata, archived);
     metadata[key::Codec] = "FLAC";
     if (!_applications.isEmpty())
         metadata[ApplicationsKey] = _applications;

@@ -1,4 +1,5 @@
 #include "framework/formats/MetadataMarkers.h"
+#include "framework/formats/OtherTags.h"
 #include "platform/system/Files.h"
 #include "tests/support/CodecTest.h"
 
@@ -185,7 +186,6 @@ TEST_F(FlacTest, ANewTitleIsAlsoInTheWaveFile) {
     QByteArray file = platform::readFile(wave).value() + waveWith("Old");
     qToLittleEndian(quint32(file.size() - 8), file.data() + 4);
     ASSERT_TRUE(platform::writeFile(wave, file));
-    outputOf("flac", {"-s", "-f", "--keep-foreign-metadata", "-T", "TITLE=Old", "-o", saved, wave});
 
     const auto expect = [&](const QByteArray &title) {
         const QByteArray found = restored();
@@ -193,13 +193,24 @@ TEST_F(FlacTest, ANewTitleIsAlsoInTheWaveFile) {
         EXPECT_TRUE(found.contains(chunk("IENG", "Anna")));
         EXPECT_TRUE(found.contains(chunk("bext", title.leftJustified(602, '\0')))) << title.constData();
     };
-    const Tracks tracks = *open(saved);
-    metadata["QMTitle"] = "New one";
-    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
-    expect("New one");
-    metadata["QMTitle"] = "Another";
-    ASSERT_TRUE(save(tracks));
-    expect("Another");
+    for (const QStringList &comments : {QStringList{"-T", "TITLE=Old"}, {}}) {
+        SCOPED_TRACE(comments.join(' ').toStdString());
+        outputOf("flac", QStringList{"-s", "-f", "--keep-foreign-metadata", "-o", saved, wave} + comments);
+        const Tracks tracks = *open(saved);
+        EXPECT_EQ(metadata["QMTitle"], "Old");
+        metadata["QMTitle"] = "New one";
+        ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+        expect("New one");
+        metadata["QMTitle"] = "Another";
+        ASSERT_TRUE(save(tracks));
+        expect("Another");
+        ASSERT_TRUE(open(saved));
+        metadata.remove("QMTitle");
+        ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+        EXPECT_FALSE(restored().contains("INAM"));
+        ASSERT_TRUE(open(saved));
+        EXPECT_FALSE(metadata.contains("QMTitle")) << "it comes back";
+    }
 }
 
 TEST_F(FlacTest, HoldsWhatWasInTheAiffFile) {
@@ -235,26 +246,38 @@ TEST_F(FlacTest, HoldsWhatWasInTheAiffFile) {
     };
 
     const Tracks tracks = archive();
+    EXPECT_EQ(metadata["QMTitle"], "Name");
+    EXPECT_THAT(otherTagsLost(metadata, {}).join(' ').toStdString(),
+                HasSubstr("ZZZZ, hints for samplers (INST)"));
+    EXPECT_EQ(otherTagsLost(metadata, format->otherTags()), QStringList());
     changeMarkers([](auto &markers) { // as after a cut
         for (QMMarker &marker : markers)
             marker.position--;
     });
     ASSERT_TRUE(save(tracks));
     const auto other = QMSoundFormatManager::sharedInstance().formatForExtension("aiff");
-    const QByteArray now = restored("aiff");
-    EXPECT_TRUE(now.contains(aiffChunk("NAME", "Name")));
-    EXPECT_TRUE(now.contains(marks(-1)));
-    EXPECT_TRUE(now.contains(others));
+    ASSERT_TRUE(other->writer()->writeTracks(tracks, aiff, other->metadataFrom(format, metadata), *task));
+    for (const QByteArray &now : {restored("aiff"), platform::readFile(aiff).value()}) {
+        EXPECT_TRUE(now.contains(aiffChunk("NAME", "Name")));
+        EXPECT_TRUE(now.contains(marks(-1)));
+        EXPECT_TRUE(now.contains(others));
+    }
+    metadata.remove("QMAiffChunks"); // other kinds of files only keep the numbers of the markers
+    metadata["QMArtwork"] = noise(8);
     ASSERT_TRUE(other->writer()->writeTracks(tracks, aiff, metadata, *task));
     EXPECT_TRUE(platform::readFile(aiff).value().contains(marks(-1)));
 
-    archive(); // now with the editor's own data about the markers
+    archive(); // now with a cover, and with the editor's own data about the markers
+    EXPECT_TRUE(metadata.contains("QMArtwork"));
+    metadata.remove("QMArtwork");
     changeMarkers([](auto &markers) { markers.erase(markers.begin()); });
     ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
     restored("aiff");
     const auto markers = markersIn(other->metadataForFile(folder.filePath("back.aiff")).value());
     ASSERT_EQ(markers.size(), 2);
     EXPECT_EQ(markers[0].name, "b");
+    ASSERT_TRUE(open(saved));
+    EXPECT_FALSE(metadata.contains("QMArtwork")) << "it comes back";
 }
 
 TEST_F(FlacTest, TheTracksOfADiscAreMarkers) {
