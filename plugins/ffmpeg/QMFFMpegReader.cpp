@@ -11,6 +11,7 @@
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
+#include "plugins/ffmpeg/AacGarbage.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
 #include "plugins/ffmpeg/MediaSettings.h"
@@ -330,22 +331,32 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
     if (*mended)
         notePartsMissing();
     const QMSoundQuality &quality = head.quality;
-    // Decoders of AAC have so much to say of damage in detail that the errors would get lost.
-    QStringList arguments = {"-nostdin", "-nostats", "-v", isWma ? "level+verbose" : "level+error"};
-    arguments += {"-max_error_rate", "1"}; // accepts any number of errors
     const QStringList opening =
         openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
-    arguments += opening;
-    arguments +=
-        {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media))};
-    arguments += {"-ar", QString::number(std::lround(quality.rate()))};
     const int bytes = bytesOf(head.sounds, quality);
-    const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";
-    arguments += {"-ac", QString::number(quality.channels()), "-f", samples};
-    arguments += {"-flush_packets", "0", "-"}; // otherwise ffmpeg would write each packet separately
     QString words;
-    Result<QMSoundData> sound = soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
-                                              head.media.seconds, task, &words);
+    const auto decodeFile = [&](const QStringList &input) {
+        // Decoders of AAC have so much to say of damage in detail that the errors would get lost.
+        QStringList arguments = {"-nostdin", "-nostats", "-v", isWma ? "level+verbose" : "level+error"};
+        arguments += {"-max_error_rate", "1"}; // accepts any number of errors
+        arguments += input;
+        arguments +=
+            {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media))};
+        arguments += {"-ar", QString::number(std::lround(quality.rate()))};
+        const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";
+        arguments += {"-ac", QString::number(quality.channels()), "-f", samples};
+        arguments += {"-flush_packets", "0", "-"}; // otherwise ffmpeg would write each packet separately
+        return soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
+                             head.media.seconds, task, &words);
+    };
+    Result<QMSoundData> sound = decodeFile(opening);
+    if (!isAdts && tellsOfDamage(words, isWma)) {
+        const auto copy = copyWithoutGarbage(path, head.sounds, task);
+        if (copy && *copy) {
+            notePartsMissing();
+            sound = decodeFile(openingOnly((*copy)->GetFileRec().GetFullName(), _kind.demuxer));
+        }
+    }
     if (!sound)
         return lastErrorIn(words, sound.error());
     if (tellsOfDamage(words, isWma))

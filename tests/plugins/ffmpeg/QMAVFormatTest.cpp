@@ -289,6 +289,25 @@ TEST_F(QMAVFormatTest, TellsOfDamageInLongSongs) {
     EXPECT_TRUE(missesParts(file));
 }
 
+/// Garbage may look like a change of the channels.
+TEST_F(QMAVFormatTest, GarbageCostsNoSoundBehindIt) {
+    make({"-f", "lavfi", "-i",
+          "aevalsrc=sin(t*t*900)|cos(t*99)|sin(t*999)|0|sin(t*99)|cos(t*t*99):d=20:c=5.1", "-b:a", "320k",
+          "-aac_pns", "0"});
+    QByteArray file = *platform::readFile(saved);
+    const auto lastSeconds = [&] {
+        const Result<Tracks> tracks = open(saved);
+        const QMSoundData sound = tracks ? tracks->front()->sound()->data() : QMSoundData(QMSoundQuality());
+        EXPECT_EQ(sound.length(), 20 * 44100);
+        return floatsOf(*trackOf(sound.part(12 * 44100, sound.length())));
+    };
+    const QByteArray whole = lastSeconds();
+    std::mt19937 random(1);
+    std::generate_n(file.begin() + file.size() / 2, 1 << 16, [&] { return char(random()); });
+    EXPECT_TRUE(missesParts(file));
+    EXPECT_TRUE(lastSeconds() == whole);
+}
+
 TEST_F(QMAVFormatTest, OpensNoFileWithoutAnythingToHear) {
     make({"-f", "lavfi", "-i", "anoisesrc=d=1:r=44100", "-c:a", "alac"});
     const QByteArray file = *platform::readFile(saved);
