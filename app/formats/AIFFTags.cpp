@@ -47,6 +47,16 @@ QByteArray contentsOf(CStream &file, int64_t size) {
     return file.ReadBytes(std::min(size, LongestTag));
 }
 
+/// Decodes a text without a known encoding: as UTF-8, or else as Mac OS Roman or Latin-1. Most names in Mac
+/// OS Roman have codes that are no letters in Latin-1.
+QString textIn(const QByteArray &chunk) {
+    const QByteArray bytes(chunk.constData()); // ends at the first zero
+    const bool isMacRoman =
+        std::ranges::any_of(bytes, [](char byte) { return quint8(byte) >= 0x80 && quint8(byte) < 0xA0; });
+    return platform::decodeText(bytes, platform::Encoding::Utf8)
+        .value_or(isMacRoman ? CString(bytes).GetString() : QString::fromLatin1(bytes));
+}
+
 constexpr quint32 Instrument = fourChars("INST");
 /// In the notes of a marker that begins or ends a loop: the marker's number.
 constexpr char Number[] = "number";
@@ -184,7 +194,7 @@ void readAiffTags(CFile &file, QVariantMap &metadata) {
     int64_t size = 0;
     for (const auto &[chunk, key] : Texts)
         if (file.OpenFirstChunk(chunk, &size))
-            if (const QString text = CString(contentsOf(file, size).constData()).GetString(); !text.isEmpty())
+            if (const QString text = textIn(contentsOf(file, size)); !text.isEmpty())
                 metadata[key] = text;
     if (file.OpenFirstChunk(fourChars("ID3 "), &size))
         metadata.insert(QMid3Converter().tagsFromData(contentsOf(file, size)));

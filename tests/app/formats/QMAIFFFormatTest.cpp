@@ -47,6 +47,17 @@ TEST_F(QMAIFFFormatTest, ReadsWhatOtherProgramsWrite) {
     }
 }
 
+TEST_F(QMAIFFFormatTest, ReadsNamesInOldEncodings) {
+    outputOf("ffmpeg", {"-v", "error", "-y", "-f", "lavfi", "-i", "anoisesrc=d=1", "-metadata",
+                        "author=Bj?rk", original});
+    const QByteArray file = *platform::readFile(original);
+    for (const char *name : {"Bj\xF6rk", "Bj\x9Ark"}) { // Latin-1, and Mac OS Roman
+        ASSERT_TRUE(platform::writeFile(original, QByteArray(file).replace("Bj?rk", name)));
+        ASSERT_TRUE(open(original));
+        EXPECT_EQ(metadata["QMArtist"], "Björk");
+    }
+}
+
 TEST_F(QMAIFFFormatTest, KeepsSamplesOfFourBits) {
     outputOf("ffmpeg", {"-v", "error", "-f", "lavfi", "-i", "aevalsrc=0.5*sin(t*2000)|0.3*sin(t*900):d=1",
                         "-c:a", "adpcm_ima_qt", original});
