@@ -102,12 +102,14 @@ private:
 
 /// Returns whether the library finds each frame by its position: the file has a single undamaged stream,
 /// whose pages count its frames. Those of streams that were cut out of others, or come from a film, often
-/// don't.
+/// don't. The library also takes long to find the last page before much other data.
 bool isEven(const QString &path) {
+    constexpr int64_t MostBehind = 1 << 20;
     CFile file(CFileRec(path), CFile::ReadOnly);
     OggPages pages(file);
     std::optional<PacketCounter> counter;
-    for (ogg_page page; pages.next(page);) {
+    int64_t end = 0;
+    for (ogg_page page; pages.next(page); end = pages.position()) {
         if (ogg_page_bos(&page) && counter)
             return false;
         if (ogg_page_bos(&page))
@@ -115,7 +117,7 @@ bool isEven(const QString &path) {
         if (!counter || !counter->add(page))
             return false;
     }
-    return counter && !pages.foundDamage();
+    return counter && !pages.foundDamage() && file.GetStreamLength() - end <= MostBehind;
 }
 
 } // namespace

@@ -4,6 +4,7 @@
 #include "tests/support/CodecTest.h"
 
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QSlider>
 #include <QSpinBox>
 #include <cmath>
@@ -169,6 +170,15 @@ TEST_F(OggTest, OpensWhatIsLeftOfADamagedFile) {
     EXPECT_FALSE(missesParts(whole));
     EXPECT_EQ(lengthOf(whole.left(100)), -1);
     bearsDamage(whole, 2 * 44100);
+}
+
+TEST_F(OggTest, OpensSoonWhateverFollows) {
+    const QByteArray file = made({"-c", "2", "-r", "44100"}, {"synth", "2", "noise"});
+    const auto whole = channelsOf(file);
+    QElapsedTimer time;
+    time.start();
+    EXPECT_TRUE(channelsOf(file + QByteArray(96 << 20, '\0')) == whole);
+    EXPECT_LT(time.elapsed(), 6000);
 }
 
 /// ffmpeg leaves pages whose positions are smaller than their sound.
