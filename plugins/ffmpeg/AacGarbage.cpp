@@ -40,8 +40,9 @@ quint8 firstElementOf(CFile &file, const Packet &packet) {
     return type == Data || type == Fill ? type : first & TypeAndNumber;
 }
 
-/// Returns the packets in places where several begin unlike the others of the sound. A single one may be
-/// intact: some encoders add data now and then. The packet before such a place is damaged at its end.
+/// Returns the packets in places where at least three begin unlike the others of the sound. A single one may
+/// be intact, because some encoders add data now and then. The packet before such a place is damaged at its
+/// end.
 std::vector<Packet> garbageIn(CFile &file, const std::vector<Packet> &packets) {
     constexpr size_t Rare = 100, Near = 8;
     std::vector<quint8> elements;
@@ -49,17 +50,17 @@ std::vector<Packet> garbageIn(CFile &file, const std::vector<Packet> &packets) {
     for (const Packet &packet : packets)
         counts[elements.emplace_back(firstElementOf(file, packet))]++;
     std::vector<Packet> garbage;
-    std::optional<size_t> last;
+    std::vector<size_t> unlike;
     size_t next = 0; // the packet behind the garbage so far
     for (size_t i = 0; i < packets.size(); i++) {
         if (counts[elements[i]] * Rare >= packets.size())
             continue;
-        if (last && i - *last <= Near) {
-            next = std::max(next, std::max<size_t>(*last, 1) - 1);
-            for (; next <= i; next++)
-                garbage.push_back(packets[next]);
-        }
-        last = i;
+        unlike.push_back(i);
+        if (unlike.size() < 3 || i - unlike.end()[-3] > Near)
+            continue;
+        next = std::max(next, std::max<size_t>(unlike.end()[-3], 1) - 1);
+        for (; next <= i; next++)
+            garbage.push_back(packets[next]);
     }
     return garbage;
 }
