@@ -350,7 +350,7 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
                              head.media.seconds, task, &words);
     };
     Result<QMSoundData> sound = decodeFile(opening);
-    if (!isAdts && tellsOfDamage(words, isWma)) {
+    if (!isAdts && words.contains("[aac @")) { // the decoder has met damage, and not only a missing end
         const auto copy = copyWithoutGarbage(path, head.sounds, task);
         if (copy && *copy) {
             notePartsMissing();
