@@ -263,8 +263,8 @@ Result<> copyWithChapters(const QString &path, const QString &copy, const QVaria
         if (!stream.isCover)
             arguments += {"-map", QString("0:%1").arg(stream.index)};
     arguments += {"-map_chapters", chapters ? "1" : "-1", "-c", "copy", "-f", "asf"};
-    return runFFMpeg(arguments + media->factArguments() + QStringList(QFileInfo(copy).absoluteFilePath()),
-                     task);
+    return runFFMpeg(
+        arguments + factArguments(media->facts()) + QStringList(QFileInfo(copy).absoluteFilePath()), task);
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
 }

@@ -127,11 +127,18 @@ bool Media::hasPicture() const {
         streams, [](const Stream &stream) { return stream.kind == "video" && !stream.isCover; });
 }
 
-QStringList Media::factArguments() const {
-    QStringList arguments = {"-map_metadata:g", "-1"};
+QVariantMap Media::facts() const {
+    QVariantMap facts;
     for (const char *fact : {"creation_time", "location", "make", "model"})
         if (const QString text = tags[fact].toString(); !text.isEmpty())
-            arguments += {"-metadata", QString("%1=%2").arg(fact, text)};
+            facts[fact] = text;
+    return facts;
+}
+
+QStringList factArguments(const QVariantMap &facts) {
+    QStringList arguments = {"-map_metadata:g", "-1"};
+    for (const auto &[fact, text] : facts.asKeyValueRange())
+        arguments += {"-metadata", QString("%1=%2").arg(fact, text.toString())};
     return arguments;
 }
 

@@ -49,10 +49,12 @@ struct Media {
     /// Returns all sounds that aren't in sounds().
     std::vector<Stream> otherSounds() const;
     bool hasPicture() const;
-    /// Returns arguments that make ffmpeg write the facts about the encoding, but no other tags. TagLib adds
-    /// those.
-    QStringList factArguments() const;
+    /// Returns facts about the recording, such as its place, by their names in ffmpeg.
+    QVariantMap facts() const;
 };
+
+/// Returns arguments that make ffmpeg write these facts, but no other tags. TagLib adds those.
+QStringList factArguments(const QVariantMap &facts);
 
 /// Returns the first arguments for ffmpeg and ffprobe. They make them open only that file, whatever its
 /// content and name are. The format is detected unless a demuxer is given.

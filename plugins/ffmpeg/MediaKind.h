@@ -31,6 +31,8 @@ struct MediaKind {
     static constexpr char LosslessWma[] = "QMWMALossless";
     /// A key of the metadata: the tags of the sound stream, such as its language.
     static constexpr char SoundTags[] = "QMSoundTags";
+    /// A key of the metadata: the facts about the recording, as Media has them.
+    static constexpr char Facts[] = "QMRecordingFacts";
     /// A key of the metadata for tags: the languages of all streams of a new file, in their order.
     static constexpr char Languages[] = "QMLanguages";
     /// A key of the metadata: the duration of the sound that belonged to a film's picture.

@@ -350,8 +350,10 @@ bool isOlderText(const Mp4Atom &atom) {
     });
 }
 
-// Phones and cameras store the place of a film, their own name and other facts in a list with names. TagLib
-// would destroy it if it lies where the tags are.
+// Phones and cameras store the place of a recording, their own name and other facts in a list with names.
+// TagLib would destroy it if it lies where the tags are.
+
+constexpr char FactLists[] = "QMRecordingFactLists"; // a key of the metadata: these lists, as in the file
 
 /// Returns false if ffmpeg has written titles and such among the facts, which users may change or remove.
 bool holdsFacts(const Mp4Atom &atom) {
@@ -373,10 +375,11 @@ void addFacts(Mp4Atom &movie, const std::vector<Mp4Atom> &atoms) {
             movie.atoms.insert(std::ranges::find(movie.atoms, mp4::Tags, &Mp4Atom::type), atom);
 }
 
-void addFactsOf(const Mp4Atom &film, Mp4Atom &movie) {
-    addFacts(movie, film.atoms);
-    if (const Mp4Atom *tags = film.find({mp4::Tags}))
-        addFacts(movie, tags->atoms);
+QByteArray factListsIn(const Mp4Atom &movie) {
+    QByteArray lists;
+    for (const Mp4Atom &atom : movie.atoms)
+        lists += atom.type == mp4::Tags ? factListsIn(atom) : holdsFacts(atom) ? atom.bytes() : QByteArray();
+    return lists;
 }
 
 /// Sets the languages that ffmpeg doesn't write into QuickTime films, because it only knows old codes there.
@@ -448,6 +451,9 @@ public:
         const auto markers = markersFromChapters(media.chapters, rate, textOf(items, Markers));
         setMarkers(metadata, markers);
         noteData(path, media, metadata);
+        const std::optional<Mp4Head> head = Mp4Head::of(path);
+        if (const QByteArray lists = head ? factListsIn(head->movie()) : QByteArray(); !lists.isEmpty())
+            metadata[FactLists] = lists;
         ItemMap kept = items;
         if (coversIn(items).size() < 2)
             kept.erase(Cover);
@@ -483,8 +489,8 @@ public:
                 setCoverTrack(*head, coverFor(metadata), head->seconds());
         } else if (const std::optional<Mp4Head> old = Mp4Head::of(film)) {
             addDataTracks(*head, *old, film);
-            addFactsOf(old->movie(), head->movie());
         }
+        addFacts(head->movie(), Mp4Atom::from(mp4::Tags, metadata[FactLists].toByteArray()).atoms);
         return head->write(path, path, [](double) { return false; });
     }
 

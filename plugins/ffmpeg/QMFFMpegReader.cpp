@@ -298,6 +298,8 @@ Result<QMFFMpegReader::Head> QMFFMpegReader::readHead(const QString &path, QVari
     scaleExtent(head);
     noteBitRate(sounds.back(), head.extent.bitRate, _kind, metadata);
     addProbedTags(*media, metadata);
+    if (const QVariantMap facts = media->facts(); !facts.isEmpty())
+        metadata[MediaKind::Facts] = facts;
     metadata[key::MarkerRate] = head.quality.rate();
     if (media->hasPicture())
         noteFilm(metadata, path);

@@ -129,14 +129,14 @@ Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) {
         _otherSounds = argumentsFor(others);
     for (const Media::Stream &other : media->otherSounds())
         _languages += languageIn(other.tags);
-    return arguments + QStringList{"-c:v", "copy"} + SubtitleArguments + media->factArguments();
+    return arguments + QStringList{"-c:v", "copy"} + SubtitleArguments;
 }
 
 /// Returns the arguments for the film and the chapters, if there are any, and for the streams to take from
 /// them.
 Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
     const QString film = _kind.keepsFilm(_metadata) ? _metadata[key::Film].toString() : QString();
-    QStringList inputs, parts = {"-map_metadata:g", "-1"};
+    QStringList inputs, parts;
     if (!film.isEmpty()) {
         const Result<QStringList> ofFilm = partsOf(film);
         if (!ofFilm)
@@ -150,6 +150,7 @@ Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
     if (_chapters)
         inputs += openingChapters(_chapters->GetFileRec().GetFullName());
     const QString chapters = !_chapters ? "-1" : film.isEmpty() ? "1" : "2";
+    parts += factArguments(_kind.isMp4() ? _metadata[MediaKind::Facts].toMap() : QVariantMap());
     return inputs + parts + QStringList{"-map", "0:a", "-map_chapters", chapters};
 }
 

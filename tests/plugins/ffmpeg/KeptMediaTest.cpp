@@ -241,6 +241,23 @@ TEST_F(KeptMedia, FilmsFromPhonesKeepTheirPlace) {
     }
 }
 
+TEST_F(KeptMedia, RecordingsFromPhonesKeepTheirPlaceAndDate) {
+    make(Film + Noise + Picture +
+         QStringList{"-movflags", "use_metadata_tags", "-metadata", "com.android.version=13", "-metadata",
+                     "location=+52.5000+013.4000/", "-metadata", "creation_time=2023-01-02T03:04:05Z"});
+    // The sound of the film becomes a file of its own, and that is edited, too.
+    for (const char *kind : {"m4a", "m4a", "m4b", "mov", "mp4"}) {
+        SCOPED_TRACE(kind);
+        const Tracks tracks = *open(saved);
+        metadata.remove("QMQuickTimeMovie");
+        use(kind);
+        ASSERT_TRUE(save(tracks));
+        EXPECT_EQ(probed("format_tags=com.android.version"), "13");
+        EXPECT_THAT(probed("format_tags=location"), testing::StartsWith("+52.5000+013.4000/"));
+        EXPECT_EQ(probed("stream_tags=creation_time"), "2023-01-02T03:04:05.000000Z");
+    }
+}
+
 /// ffmpeg has names of its own for some tags.
 TEST_F(KeptMedia, TagsOfFFMpegGoAlongOnce) {
     for (const char *kind : {"wma", "caf"}) {
