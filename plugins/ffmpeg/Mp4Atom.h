@@ -15,7 +15,7 @@ constexpr quint32 Movie = platform::fourChars("moov"), Tags = platform::fourChar
                   Table = platform::fourChars("stbl"), Descriptions = platform::fourChars("stsd"),
                   Sizes = platform::fourChars("stsz"), Chunks = platform::fourChars("stsc"),
                   Places = platform::fourChars("stco"), WidePlaces = platform::fourChars("co64"),
-                  Samples = platform::fourChars("mdat");
+                  Samples = platform::fourChars("mdat"), Edits = platform::fourChars("edts");
 }
 
 /// An atom of the head of an MPEG-4 file or a QuickTime film, with the atoms inside it. Atoms of unknown

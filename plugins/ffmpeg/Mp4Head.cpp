@@ -81,7 +81,10 @@ quint32 Mp4Head::nextNumber() const {
 void Mp4Head::addTrack(const Mp4Atom &track, const QByteArray &samples) {
     const auto last =
         std::ranges::find(_movie.atoms.rbegin(), _movie.atoms.rend(), mp4::Track, &Mp4Atom::type);
-    Mp4Atom &added = *_movie.atoms.insert(last.base(), track);
+    // Without edits, ffmpeg only skips the frames before a sound if its track is the last one.
+    const bool staysLast =
+        last != _movie.atoms.rend() && kindOf(*last) == fourChars("soun") && !last->find({mp4::Edits});
+    Mp4Atom &added = *_movie.atoms.insert(last.base() - staysLast, track);
     added.find({mp4::Media, mp4::MediaInfo, mp4::Table})
         ->atoms.push_back({mp4::WidePlaces, packed(quint32(0), quint32(1), quint64(0))});
     _samples.push_back({numberOf(track), samples});

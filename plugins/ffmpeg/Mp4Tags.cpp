@@ -460,9 +460,11 @@ public:
         if (!kept.isEmpty())
             metadata[Kept] = fileWith(kept);
         readOwnTexts(items, metadata);
-        // The frames before the sound are already skipped by ffmpeg.
-        return {.frames = extentFromGapless(textOf(items, Gapless)).frames,
-                .bitRate = textOf(items, BitRate).toInt()};
+        Extent extent = extentFromGapless(textOf(items, Gapless));
+        if (!head || skipsStart(*head, media))
+            extent.first = 0;
+        extent.bitRate = textOf(items, BitRate).toInt();
+        return extent;
     }
 
     Result<> add(const QString &path, const QVariantMap &metadata, const Extent &extent) const override {
@@ -525,6 +527,15 @@ private:
             return cover;
         const std::optional<Mp4Head> head = Mp4Head::of(path);
         return head ? coverTrackOf(*head, path) : QByteArray();
+    }
+
+    /// Returns whether ffmpeg skips the frames before the sound. Without an edit list, it finds their number
+    /// in the tags, but only for the last track.
+    static bool skipsStart(const Mp4Head &head, const Media &media) {
+        return media.sounds().front().first > 0 ||
+               std::ranges::any_of(head.movie().atoms, [](const Mp4Atom &atom) {
+                   return Mp4Head::kindOf(atom) == fourChars("soun") && atom.find({mp4::Edits});
+               });
     }
 
     /// Notes that data of a camera will be lost if it is stored in fragments.

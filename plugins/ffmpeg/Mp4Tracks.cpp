@@ -231,7 +231,7 @@ void scaleTimes(Mp4Atom &track, double scale) {
             setNumberAt(bytes, narrow, numberFrom(numberAt<quint32>(bytes, narrow) * scale));
     };
     change(track.find({mp4::TrackHeader})->content, 20, 28);
-    if (Mp4Atom *edits = track.find({fourChars("edts"), fourChars("elst")})) {
+    if (Mp4Atom *edits = track.find({mp4::Edits, fourChars("elst")})) {
         const int entry = edits->content.startsWith('\1') ? 20 : 12;
         for (qsizetype place = 8; place + entry <= edits->content.size(); place += entry)
             change(edits->content, place, place);

@@ -46,7 +46,8 @@ Result<std::map<int, QByteArray>> sumsOf(const QString &path, QMProcessing &task
     const Result<Media> media = Media::read(path, task);
     if (!media)
         return media.error();
-    QStringList arguments = QStringList{"-nostdin", "-v", "quiet"} + openingOnly(path);
+    // Without -copyts, all times would depend on whether there are chapters, which begin at 0.
+    QStringList arguments = QStringList{"-nostdin", "-v", "quiet", "-copyts"} + openingOnly(path);
     for (const Media::Stream &stream : media->streams)
         if (!stream.isCover && !stream.isChapters())
             arguments += {"-map", QString("0:%1").arg(stream.index)};

@@ -258,6 +258,39 @@ TEST_F(KeptMedia, RecordingsFromPhonesKeepTheirPlaceAndDate) {
     }
 }
 
+/// Such songs have no edit list. Only a tag tells how many frames lie before the sound.
+TEST_F(KeptMedia, OldSongsBeginWhereTheyDidUnderNewMarkers) {
+    use("m4a");
+    writeText("chapters", ";FFMETADATA1\n[CHAPTER]\nTIMEBASE=1/1\nSTART=0\nEND=2\ntitle=Old\n");
+    for (const QStringList &chapters : {QStringList(), {"-i", folder.filePath("chapters")}}) {
+        SCOPED_TRACE(chapters.size());
+        make(Noise + chapters + QStringList{"-use_editlist", "0"});
+        outputOf("/usr/bin/python3", {"-c", R"(
+import sys, mutagen.mp4 as m
+file = m.MP4(sys.argv[1])
+file['----:com.apple.iTunes:iTunSMPB'] = b' 00000000 00000400 00000278 0000000000015888'
+file.save())",
+                                      saved});
+        const auto samples = [&] {
+            const QMSoundData sound = open(saved)->front()->sound()->data();
+            std::vector<float> samples(size_t(sound.length()));
+            sound.read(samples.data(), 0, sound.length());
+            return samples;
+        };
+        const std::vector<float> before = samples();
+        EXPECT_EQ(before.size(), 2 * 44'100);
+        for (const char *name : {"Here", "There"}) {
+            const Result<> changed = setMarker(name, 22'050);
+            ASSERT_TRUE(changed) << changed.error().text.toStdString();
+            EXPECT_TRUE(samples() == before);
+            const QByteArray heard = outputOf("ffmpeg", {"-v", "error", "-i", saved, "-f", "f32le", "-"});
+            EXPECT_TRUE(heard.startsWith(
+                QByteArrayView(reinterpret_cast<const char *>(before.data()), before.size() * 4)))
+                << "other programs begin too early";
+        }
+    }
+}
+
 /// ffmpeg has names of its own for some tags.
 TEST_F(KeptMedia, TagsOfFFMpegGoAlongOnce) {
     for (const char *kind : {"wma", "caf"}) {
