@@ -62,6 +62,17 @@ Media::Stream streamFrom(const QJsonObject &object) {
     return stream;
 }
 
+/// Returns whether sounds are versions of a film in different languages. Many programs enable all of them.
+bool hasLanguages(const std::vector<Media::Stream> &sounds) {
+    QStringList languages;
+    for (const Media::Stream &sound : sounds)
+        if (const QString language = sound.tags["language"].toString(); language != "und")
+            languages += language;
+    languages.removeAll(QString());
+    languages.removeDuplicates();
+    return languages.size() > 1;
+}
+
 platform::Error errorFrom(const QJsonObject &error) {
     if (error["code"].toInt() == -EINVAL) // valid, but not in the list of openingOnly()
         return platform::errorWithText(
@@ -109,7 +120,10 @@ std::vector<Media::Stream> Media::sounds() const {
             if (stream.isEnabled)
                 enabled.push_back(stream);
         }
-    return enabled.empty() ? all : enabled;
+    std::vector<Stream> played = enabled.empty() ? all : enabled;
+    if (hasLanguages(played))
+        played.resize(1);
+    return played;
 }
 
 std::vector<Media::Stream> Media::otherSounds() const {

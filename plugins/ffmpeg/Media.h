@@ -44,7 +44,8 @@ struct Media {
     static platform::Result<Media> read(const QString &path, QMProcessing &task,
                                         const QStringList &demuxer = {});
 
-    /// Returns the sounds that are played. If a film has several, these are the enabled ones.
+    /// Returns the sounds that are played together. If a film has several, these are the enabled ones, but
+    /// only the first one of several languages.
     std::vector<Stream> sounds() const;
     /// Returns all sounds that aren't in sounds().
     std::vector<Stream> otherSounds() const;

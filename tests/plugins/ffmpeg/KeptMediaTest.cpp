@@ -212,6 +212,21 @@ TEST_F(KeptMedia, OtherLanguagesStayInAFilm) {
     EXPECT_THAT(partsLost(metadata).join(' ').toStdString(), testing::HasSubstr("German"));
 }
 
+/// Many programs mark all languages as those to play.
+TEST_F(KeptMedia, LanguagesAreNeverMixed) {
+    make(Film + Noise + QStringList{"-f", "lavfi", "-i", "sine=d=2", "-map", "0", "-map", "1", "-map", "2"} +
+         Picture +
+         QStringList{"-disposition:a", "default", "-metadata:s:a:0", "language=eng", "-metadata:s:a:1",
+                     "language=deu"});
+    const auto german = packets({"0:a:1"});
+    for (int round = 0; round < 2; round++) {
+        cut();
+        EXPECT_EQ(packets({"0:a:1"}), german);
+        EXPECT_EQ(probed("stream_tags=language"), "und eng deu");
+    }
+    EXPECT_FALSE(metadata.contains(QMSoundFormat::MoreThanStereo));
+}
+
 TEST_F(KeptMedia, QuickTimeFilmsKnowAllLanguages) {
     use("mp4"); // where ffmpeg writes such languages
     make(Film + Noise + QStringList{"-f", "lavfi", "-i", "sine=d=2", "-map", "0", "-map", "1", "-map", "2"} +
