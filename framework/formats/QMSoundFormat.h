@@ -46,6 +46,9 @@ public:
     /// Returns true if a file with these first bytes certainly has this format, whatever its name is. The
     /// data has `bytesToRecognise` bytes, or is the whole file, without an ID3 tag at its beginning.
     virtual bool recognises(QByteArrayView) const { return false; }
+    /// Returns the same for a file whose extension is one of validExtensions(). That decides between formats
+    /// whose files may begin alike.
+    virtual bool recognisesNamed(QByteArrayView beginning) const { return recognises(beginning); }
     static constexpr qint64 bytesToRecognise = 8192;
 
     struct Properties {

@@ -94,13 +94,12 @@ Format QMSoundFormatManager::formatForFile(const QString &path) const {
     Cid3Header().ParseFromStream(file); // skips an ID3 tag, which any kind of file may have
     const QByteArray beginning = file.ReadBytes(QMSoundFormat::bytesToRecognise);
     const QString extension = QFileInfo(path).suffix().toLower();
-    Formats sure = formats;
-    std::erase_if(sure, [&](const Format &format) { return !format->recognises(beginning); });
-    if (Format named =
-            find(sure, [&](const Format &format) { return format->validExtensions().contains(extension); }))
+    if (Format named = find(formats, [&](const Format &format) {
+            return format->validExtensions().contains(extension) && format->recognisesNamed(beginning);
+        }))
         return named;
-    if (!sure.empty())
-        return sure.front();
+    if (Format sure = find(formats, [&](const Format &format) { return format->recognises(beginning); }))
+        return sure;
 
     const uint32_t type = platform::fileType(path).type;
     const auto isOfType = [type](const Format &format) {

@@ -30,6 +30,10 @@ bool isOf(QByteArrayView beginning, std::initializer_list<const char *> brands) 
 bool isCommon(QByteArrayView beginning) {
     return !brandOf(beginning).isEmpty() && !isOf(beginning, {"M4A", "M4B", "M4V", "qt", "3g"});
 }
+/// Phones and editors also write the brands of sounds and of 3GP into films that are named as MPEG-4 films.
+bool isAnyButQuickTime(QByteArrayView beginning) {
+    return !brandOf(beginning).isEmpty() && !isOf(beginning, {"qt"});
+}
 bool isM4a(QByteArrayView beginning) { return isOf(beginning, {"M4A", "M4B"}) || isCommon(beginning); }
 bool isM4v(QByteArrayView beginning) { return isOf(beginning, {"M4V", "M4A"}) || isCommon(beginning); }
 bool is3gp(QByteArrayView beginning) { return isOf(beginning, {"3gp", "3gr", "3gs"}) || isCommon(beginning); }
@@ -193,11 +197,13 @@ std::vector<MediaKind> MediaKind::all() {
         readOnly("AMR-AudioFile", "AMR", {"amr", "amrf"}, fourChars("amrf"), isAmr)};
     std::ranges::for_each(kinds, complete);
     const QHash<QString, QStringList> keptExtensions = {
-        {"m4a", {"mp4", "m4p"}}, {"mov", {"qt"}}, {"3gp", {"3gpp"}}, {"3g2", {"3gp2", "3gpp2"}}};
+        {"m4a", {"m4p"}}, {"mov", {"qt"}}, {"3gp", {"3gpp"}}, {"3g2", {"3gp2", "3gpp2"}}};
     for (MediaKind &kind : kinds) {
         const QString extension = kind.format.extensions.front();
         kind.holdsFilms = QStringList{"mp4", "m4v", "mov"}.contains(extension);
         kind.format.keptExtensions = keptExtensions[extension];
+        if (kind.holdsFilms && extension != "mov")
+            kind.recognisesNamed = isAnyButQuickTime;
     }
     return kinds;
 }

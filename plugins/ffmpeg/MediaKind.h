@@ -24,6 +24,8 @@ struct MediaKind {
     bool holdsFilms = false; ///< the sound of a film is written together with its picture
     /// Returns whether a file with this beginning is of this kind.
     bool (*recognises)(QByteArrayView beginning) = nullptr;
+    /// The same for a file with a name of this kind, if that makes a difference.
+    bool (*recognisesNamed)(QByteArrayView beginning) = nullptr;
 
     /// A key of the metadata, among the settings of WMA files: the version of the codec, 1 or 2.
     static constexpr char WmaVersion[] = "QMWMACodec";

@@ -12,6 +12,9 @@ public:
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
     bool keepsFilm(const QVariantMap &metadata) const override;
     bool recognises(QByteArrayView beginning) const override { return _kind.recognises(beginning); }
+    bool recognisesNamed(QByteArrayView beginning) const override {
+        return _kind.recognisesNamed ? _kind.recognisesNamed(beginning) : recognises(beginning);
+    }
     std::optional<QVariantMap> metadataForFile(const QString &path) const override;
     SoundEncoding encodingFor(const QVariantMap &metadata, const QMSoundQuality &quality) const override;
     QStringList unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const override;

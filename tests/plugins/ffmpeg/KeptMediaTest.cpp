@@ -227,6 +227,17 @@ TEST_F(KeptMedia, LanguagesAreNeverMixed) {
     EXPECT_FALSE(metadata.contains(QMSoundFormat::MoreThanStereo));
 }
 
+TEST_F(KeptMedia, FilmsOfAnyBrandKeepTheirPicture) {
+    for (const char *brand : {"3gp4", "3g2a", "M4A ", "M4V "}) {
+        SCOPED_TRACE(brand);
+        make(Film + Noise + Picture + QStringList{"-brand", brand});
+        format = QMSoundFormatManager::sharedInstance().formatForFile(saved);
+        const auto picture = packets({"0:V"});
+        cut();
+        EXPECT_EQ(packets({"0:V?"}), picture);
+    }
+}
+
 TEST_F(KeptMedia, QuickTimeFilmsKnowAllLanguages) {
     use("mp4"); // where ffmpeg writes such languages
     make(Film + Noise + QStringList{"-f", "lavfi", "-i", "sine=d=2", "-map", "0", "-map", "1", "-map", "2"} +
