@@ -59,7 +59,15 @@ Media::Stream streamFrom(const QJsonObject &object) {
     stream.first = framesIn("start_pts");
     if (object.contains("duration_ts"))
         stream.frames = framesIn("duration_ts");
+    stream.isInFragments = !object.contains("nb_frames");
     return stream;
+}
+
+/// Makes the times of a film count from its start, which is later than 0 in a piece of a stream.
+void countFrom(double start, Media::Stream &stream) {
+    if (stream.isInFragments) // the length is the time of the end
+        stream.frames -= stream.first;
+    stream.first -= std::llround(start * stream.rate);
 }
 
 /// Returns whether sounds are versions of a film in different languages. Many programs enable all of them.
@@ -109,6 +117,9 @@ Result<Media> Media::read(const QString &path, QMProcessing &task, const QString
     const QJsonObject format = said["format"].toObject();
     media.tags = tagsFrom(format["tags"].toObject());
     media.seconds = numberIn(format, "duration");
+    if (media.hasPicture())
+        for (Stream &stream : media.streams)
+            countFrom(numberIn(format, "start_time"), stream);
     return media;
 }
 

@@ -19,8 +19,11 @@ struct Media {
         double rate = 0;
         int channels = 0, bits = 0;
         int bitRate = 0; ///< in bits a second; 0 if unknown
-        /// The beginning and the length of a sound in frames; -1 if unknown.
+        /// The beginning and the length of a sound in frames. The length is negative if it is unknown. Where
+        /// there is a picture, the beginning is that in the film, whose times may begin later than 0.
         int64_t first = 0, frames = -1;
+        /// Only valid in MPEG-4 files, which then may be longer than they say.
+        bool isInFragments = false;
         double seconds = 0; ///< 0 if unknown
         QVariantMap tags;   ///< with keys in small letters, such as the language
 

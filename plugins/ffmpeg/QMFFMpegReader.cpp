@@ -78,7 +78,7 @@ int bytesOf(const std::vector<Media::Stream> &sounds, const QMSoundQuality &qual
     return isMixed || !isInteger || sound.bits < 8 || sound.bits > 24 ? 4 : sound.bits <= 16 ? 2 : 3;
 }
 
-/// Returns the length from the container, or -1 if it is unknown.
+/// Returns the length from the container, or -1 if it is unknown. A complete sound isn't shorter.
 int64_t framesOf(const std::vector<Media::Stream> &sounds, const QMSoundQuality &quality, bool isFilm) {
     double seconds = -1;
     for (const Media::Stream &sound : sounds)
@@ -86,6 +86,13 @@ int64_t framesOf(const std::vector<Media::Stream> &sounds, const QMSoundQuality 
             seconds =
                 std::max(seconds, double(sound.frames + (isFilm ? sound.first : -sound.first)) / sound.rate);
     return seconds < 0 ? -1 : std::llround(seconds * quality.rate());
+}
+
+/// Returns whether that length is exact. It may lack the last fragment of a film. Of a sound without a
+/// picture, it lacks as much as the sound begins late.
+bool isLengthExact(const std::vector<Media::Stream> &sounds, bool isFilm) {
+    return std::ranges::none_of(
+        sounds, [&](const Media::Stream &sound) { return isFilm ? sound.isInFragments : sound.first > 0; });
 }
 
 /// Removes the frames that an encoder has added around the sound, unless the extent belongs to another sound.
@@ -395,7 +402,8 @@ Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &
         notePartsMissing();
     if (sound->length() == 0 && missesParts())
         return platform::errorWithText(tr("The file is damaged, and nothing of its sound can be read."));
-    const QMSoundData whole = withoutPadding(withoutPadding(*sound, {0, frames}), head->extent);
+    const Extent inFile = {.frames = isLengthExact(head->sounds, isFilm) ? frames : -1};
+    const QMSoundData whole = withoutPadding(withoutPadding(*sound, inFile), head->extent);
     if (isFilm) {
         metadata[MediaKind::SecondsInFilm] = double(whole.length()) / head->quality.rate();
         metadata[MediaKind::NotForFilm] = notForFilm(path, _kind, task);

@@ -356,6 +356,54 @@ TEST_F(QMAVFormatTest, CallsNoSoundDamagedThatBeginsLate) {
     }
 }
 
+TEST_F(QMAVFormatTest, KnowsWhereAPieceOfAStreamEnds) {
+    use("mp4");
+    const QDir stream(folder.path());
+    outputOf("ffmpeg", QStringList{"-v",
+                                   "error",
+                                   "-f",
+                                   "lavfi",
+                                   "-i",
+                                   "testsrc=d=8.2:s=64x48:r=25",
+                                   "-f",
+                                   "lavfi",
+                                   "-i",
+                                   "anoisesrc=d=8.2:r=48000:a=0.3",
+                                   "-c:v",
+                                   "mpeg4",
+                                   "-g",
+                                   "25",
+                                   "-f",
+                                   "hls",
+                                   "-hls_time",
+                                   "2",
+                                   "-hls_segment_type",
+                                   "fmp4",
+                                   "-hls_list_size",
+                                   "0",
+                                   "-hls_fmp4_init_filename",
+                                   "head",
+                                   stream.filePath("part.m3u8")});
+    const auto from = [&](int first) {
+        QByteArray piece = *platform::readFile(stream.filePath("head"));
+        for (int part = first; part < 5; part++)
+            piece += *platform::readFile(stream.filePath(QString("part%1.m4s").arg(part)));
+        return piece;
+    };
+    for (const int first : {0, 2, 3}) {
+        SCOPED_TRACE(first);
+        const QByteArray piece = from(first);
+        EXPECT_FALSE(missesParts(piece));
+        EXPECT_NEAR(double(lengthOf(piece)), (8.2 - 2 * first) * 48000, 2100);
+        EXPECT_TRUE(missesParts(piece.chopped(piece.size() / 3)));
+    }
+}
+
+TEST_F(QMAVFormatTest, KeepsTheEndOfASoundThatBeginsLate) {
+    make({"-f", "lavfi", "-i", "sine=d=2:r=48000", "-output_ts_offset", "0.2"});
+    EXPECT_GE(lengthOf(*platform::readFile(saved)), 2 * 48000);
+}
+
 TEST_F(QMAVFormatTest, LeavesWhatIsBehindDamageInItsPlace) {
     std::vector<float> samples(size_t(10 * 44100));
     std::mt19937 random(1);
