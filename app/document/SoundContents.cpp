@@ -38,6 +38,11 @@ QVariantMap metadataFor(const SoundContents &contents, const SaveChoice &choice)
 
 QMSoundQuality qualityOf(const SoundContents &contents) { return contents.tracks.back()->sound()->quality(); }
 
+bool isMono(const SoundContents &contents) {
+    return std::ranges::all_of(contents.tracks,
+                               [](const auto &track) { return track->sound()->quality().channels() == 1; });
+}
+
 /// Returns whether the picture of the film would be missed in a file that doesn't get it. Where the sound was
 /// saved as a file of its own since, that has no picture to lose.
 bool missesFilm(const SoundContents &contents, const QMSoundFormat &format) {
@@ -89,7 +94,9 @@ QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice, 
         losses.replaceInStrings(sentenceFor(FilePart::FineSamples),
                                 Texts::tr("The samples will be rounded to 32-bit floats."));
     if (metadata[QMSoundFormat::MoreThanStereo].toBool())
-        losses += Texts::tr("All sounds and channels of the original will become one sound in stereo.");
+        losses += isMono(contents)
+                      ? Texts::tr("All sounds and channels of the original will become one mono sound.")
+                      : Texts::tr("All sounds and channels of the original will become one sound in stereo.");
     if (isOtherKind)
         losses += otherTagsLost(contents.metadata, choice.format->otherTags());
     losses.removeDuplicates();

@@ -511,6 +511,7 @@ TEST_F(KeptFile, TheQuestionNamesWhatAnotherKindLacks) {
         {"flac", {"-metadata", "track=3", "-metadata", "tracktotal=12"}, "wma", ""},
         {"wav", {"-metadata", "IARL=X 7"}, "flac", "shelf mark (iarl)"},
         {"m4a", {"-ac", "6"}, "flac", "one sound in stereo"},
+        {"mov", {"-map", "0", "-map", "0", "-disposition:a", "default"}, "mov", "one mono sound"},
         {"ogg",
          {"-metadata", "chapter001=00:00:00.000", "-metadata", "chapter001url=http://localhost"},
          "caf",
