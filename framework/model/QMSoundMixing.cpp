@@ -93,6 +93,12 @@ QMSoundData faded(const QMSoundData &data, bool in) {
     return mixSounds({{data, gain}}, data.length());
 }
 
+QByteArray bytesOf(const QMSoundData &data) {
+    QByteArray bytes(data.length() * data.quality().sample(), Qt::Uninitialized);
+    data.read(bytes.data(), 0, data.length());
+    return bytes;
+}
+
 float loudest(const QMSoundData &data) {
     const QMSoundQuality quality = data.quality();
     const int64_t frames = data.length();

@@ -3,6 +3,7 @@
 #include "framework/model/QMSoundData.h"
 #include "platform/base/Result.h"
 
+#include <QByteArray>
 #include <functional>
 
 class QMProcessing;
@@ -31,6 +32,9 @@ QMSoundData mixSounds(const std::vector<QMMixedSound> &sounds, int64_t frames);
 
 /// Returns a short sound that is faded in from silence, or out to silence.
 QMSoundData faded(const QMSoundData &data, bool in);
+
+/// Returns the interleaved samples of a short sound.
+QByteArray bytesOf(const QMSoundData &data);
 
 /// Returns the largest magnitude in all channels of a short sound.
 float loudest(const QMSoundData &data);

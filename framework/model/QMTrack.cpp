@@ -293,19 +293,8 @@ QMTrackPiece QMTrack::copy() const { return copy(_sound->selection()).value(); }
 Result<QMTrackPiece> QMTrack::copy(const QMSoundSelection &wanted, QMProcessing *task) const {
     const QMTrackContent content = this->content().withoutSplits();
     const QMSoundSelection selection = wanted.within(content.data.length());
-    const int64_t start = selection.start(), end = selection.end();
-    // In a pause, a piece begins and ends as a clip does.
-    const bool begins =
-        content.frameInGap(start) || content.clipStart(start) == start || pausesBefore(content.data, start);
-    const bool ends =
-        content.frameInGap(end - 1) || content.clipEnd(end) == end || pausesBehind(content.data, end);
-    QMSoundSelection range = extended(selection, smartEditLength(), content);
-    if (begins)
-        range.setStart(start);
-    if (ends)
-        range.setEnd(end);
-    QMTrackPiece piece{content.data.part(range.start(), range.end()), start - range.start(),
-                       range.end() - end, begins, ends};
+    QMTrackPiece piece = pieceOf(content, selection, smartEditLength());
+    const QMSoundSelection range(selection.start() - piece.before, selection.end() + piece.after);
     if (selection.numberSelected(content.data.quality().channels()) < content.data.quality().channels()) {
         const Result<QMSoundData> some = takeChannels(piece.data, selection.mask(), task);
         if (!some)
@@ -407,6 +396,19 @@ static QMTrackContent asHeard(QMTrackContent content, const QMSoundSelection &ra
     return content;
 }
 
+/// Undoes a fade at an end of the track, if it is still as the fade has left it. Returns the sound that was
+/// beside it before it was cut there.
+static QMSoundData unfade(QMSoundData &track, const QMTrackFade *fade, bool atStart) {
+    const int64_t frames = fade ? fade->data.length() : 0;
+    const int64_t from = atStart ? 0 : track.length() - frames;
+    if (frames == 0 || from < 0 || fade->data.quality() != track.quality() ||
+        bytesOf(track.part(from, from + frames)) != bytesOf(fade->data))
+        return QMSoundData(track.quality());
+    const int64_t whole = fade->whole->length(), beyond = atStart ? whole - frames : 0;
+    track = track.replaced(from, from + frames, fade->whole->part(beyond, beyond + frames));
+    return atStart ? fade->whole->part(0, beyond) : fade->whole->part(frames, whole);
+}
+
 Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece &original,
                           const QString &undoName, QMProcessing *task) {
     if (selection.isEmpty() && original.length() == 0)
@@ -422,8 +424,17 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
     const bool whole = original.data.quality() == content.data.quality();
     const int64_t extra = original.seams == QMSeams::Hard ? 0 : smartEditLength();
     const QMTrackPiece piece = whole ? original : filled(original, range, extra);
+    QMSoundData beyond(content.data.quality());
+    if (whole && extra > 0 && range.isEmpty() && range.start() == 0)
+        beyond = unfade(content.data, _fadeIn.get(), true);
+    else if (whole && extra > 0 && range.start() == content.data.length())
+        beyond = unfade(content.data, _fadeOut.get(), false);
+    QMTrackContent heard = asHeard(content, range, piece.length());
+    heard.data = heard.data.replaced(range.start(), range.start(), beyond);
+    for (QMGap &gap : heard.gaps)
+        gap.position += gap.position >= range.end() ? beyond.length() : 0;
     const std::vector<QMTrackFade> fades =
-        fadesAround(asHeard(content, range, piece.length()), range, piece, extra);
+        fadesAround(heard, {range.start(), range.end() + beyond.length(), range.mask()}, piece, extra);
     if (!whole && piece.length() > range.length())
         fadeOthers(content, range, extra);
     Result<QMSoundData> data = newSamples(content, range, piece, task);
@@ -451,7 +462,12 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
                 .mixedInto = *piece.mixedInto + offset()};
     if (!whole)
         growBehind(swap);
-    _sound->change([&] { setContent(content, {now.start(), now.end(), range.mask()}, undoName); });
+    _sound->change([&] {
+        setContent(content, {now.start(), now.end(), range.mask()}, undoName);
+        for (const QMTrackFade &fade : fades)
+            if (fade.whole)
+                (fade.position == 0 ? _fadeIn : _fadeOut) = std::make_unique<const QMTrackFade>(fade);
+    });
     return {};
 }
 

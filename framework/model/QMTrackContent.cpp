@@ -293,16 +293,12 @@ void QMTrackContent::resizeGap(QMGap gap, int64_t length) {
     gaps.insert(gaps.begin() + index, gap);
 }
 
-/// Fades the ends of two clips that touch at a split.
+/// Fades the ends of two clips that touch at a split. A hit that follows a pause keeps its attack.
 void QMTrackContent::fadeEnds(int64_t split, int64_t before, int64_t after) {
+    const bool isHit = pausesBefore(data, split);
     fadeEnd(split - before, split, false);
-    fadeEnd(split, split + after, true);
-}
-
-static QByteArray bytesOf(const QMSoundData &data) {
-    QByteArray bytes(data.length() * data.quality().sample(), Qt::Uninitialized);
-    data.read(bytes.data(), 0, data.length());
-    return bytes;
+    if (!isHit)
+        fadeEnd(split, split + after, true);
 }
 
 void QMTrackContent::open(QMGap &split) {

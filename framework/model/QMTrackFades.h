@@ -2,11 +2,17 @@
 
 #include "framework/model/QMTrackPiece.h"
 
-/// The frames at one end of an edit, where the old and the new sound are crossfaded.
+/// Frames at one end of an edit that are changed by a fade.
 struct QMTrackFade {
     int64_t position; ///< of the first frame, counted from the first new frame
     QMSoundData data;
+    /// Where a sound was cut, and there is none to crossfade with: the same frames before they were faded,
+    /// and those that were beside them.
+    std::optional<QMSoundData> whole = {};
 };
+
+/// Returns a range of a track as a piece of its own, with up to extra frames from beside it.
+QMTrackPiece pieceOf(const QMTrackContent &track, const QMSoundSelection &range, int64_t extra);
 
 /// Returns the crossfades between a piece that replaces a range and the sound on both sides of it in the same
 /// clip. Each one extends up to extra frames before and behind the end of the range. If there is no sound on

@@ -280,6 +280,26 @@ TEST(QMTrack, RepeatsALoopWithoutASeam) {
     }
 }
 
+TEST(QMTrack, GrowsByPiecesWithoutASeam) {
+    setSmartEdits(20);
+    const auto wave = [](int64_t frames) {
+        return trackOf(soundOf(
+            1, frames, [](int64_t i, int) { return std::lround(10'000 * std::cos(double(i) * M_PI / 50)); }));
+    };
+    const auto sound = wave(20'000);
+    for (const int64_t start : {0, 5000}) // only the second piece has sound before it
+        for (const bool atStart : {false, true}) {
+            const QMTrackPiece piece = sound->copy({start, start + 5000}).value();
+            const auto track = trackOf(QMSoundData(piece.data.quality()));
+            for (int64_t place = 0; place < 15'000; place += 5000)
+                ASSERT_TRUE(track->paste({atStart ? 0 : place, atStart ? 0 : place}, piece, nullptr));
+            const std::vector<int16_t> samples = samplesOf(*track), expected = samplesOf(*wave(15'000));
+            ASSERT_EQ(samples.size(), expected.size());
+            for (size_t i = 500; i < samples.size() - 500; i++) // the ends are faded
+                ASSERT_NEAR(samples[i], expected[i], 2) << start << " at " << i;
+        }
+}
+
 /// A sound that begins after a pause has no fade there, wherever it is cut.
 TEST(QMTrack, KeepsTheAttackOfADrumHit) {
     setSmartEdits(20);
@@ -301,6 +321,20 @@ TEST(QMTrack, KeepsTheAttackOfADrumHit) {
     track = hits(9000);
     ASSERT_TRUE(track->paste({4000, 4000}, copy, nullptr));
     expectHit(*track, 4000);
+
+    const QMTrackPiece pause = hits(5000)->copy({1000, 5000}).value(); // up to the next hit
+    track = hits(0);
+    ASSERT_TRUE(track->paste({3000, 3000}, pause, nullptr));
+    const std::vector<int16_t> samples = samplesOf(*track);
+    EXPECT_EQ(*std::max_element(samples.begin() + 3500, samples.begin() + 6500), 0);
+    EXPECT_LT(steepestStep(*track), 30);
+    track = hits(5000);
+    ASSERT_TRUE(track->paste({5000, 5000}, copy, nullptr));
+    expectHit(*track, 8000);
+    track = hits(5000);
+    track->splitClip({2000, 5000});
+    ASSERT_TRUE(track->clear({2000, 5000}));
+    expectHit(*track, 5000);
 }
 
 TEST(QMTrack, FadesOverCutsInQuietSound) {
