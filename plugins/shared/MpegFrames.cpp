@@ -72,6 +72,36 @@ private:
     QByteArray _bytes;
 };
 
+/// The frames that one encoder has written. Files that were joined have several parts, and the information at
+/// the beginning of each tells about that part alone.
+struct Part {
+    MpegInfo told;
+    int64_t start = 0, end = 0;
+    double frames = 0, bytes = 0; ///< found; the bytes include the frame with the information
+    std::vector<MpegFrames::Gap> gaps;
+
+    /// Sets how many frames are missing in each gap, from the mean of the file if the information doesn't
+    /// tell. Less than the given part of a frame doesn't count.
+    void measureGaps(double framesPerByte, double framesPerSecond, bool endsInFrame, double least) {
+        constexpr double Smallest = 24, Largest = 1441; // bytes of a frame
+        double inGaps = 0;
+        for (const MpegFrames::Gap &gap : gaps)
+            inGaps += double(gap.end - gap.start);
+        const double missing = double(told.frames) - frames, missingBytes = double(told.bytes) - bytes;
+        if (missingBytes >= std::max(inGaps, missing * Smallest) && missingBytes <= missing * Largest) {
+            // Where bytes got lost, the gap is shorter than they were. But a file that was cut may have kept
+            // its old number, and some programs count one frame too many.
+            const bool lostBytes =
+                !endsInFrame && end - start < told.bytes && missing > 1 && missing <= framesPerSecond;
+            framesPerByte = missing / (lostBytes ? inGaps : missingBytes);
+        } else if (told.frames > 0 && std::abs(missing) <= 1) {
+            framesPerByte = 0; // other data stands between the frames
+        }
+        for (MpegFrames::Gap &gap : gaps)
+            gap.frames = int64_t(double(gap.end - gap.start) * framesPerByte + 1 - least);
+    }
+};
+
 } // namespace
 
 int64_t bytesOfLeadingTag(QByteArrayView bytes) {
@@ -92,6 +122,7 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
     double frames = 0, bytes = 0, squares = 0, seconds = 0;
     int64_t soundEnd = start;
     std::optional<MpegFrame> first;
+    std::vector<Part> parts = {{.start = start, .end = end}};
     bool isEven = true;
     for (int64_t position = start; position < end;) {
         const QByteArrayView rest = audio.at(position);
@@ -102,8 +133,17 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
         } else if (frame &&
                    (next.size() < MpegFrame::HeaderBytes || MpegFrame::at(next) || bytesOfTag(next))) {
             const int64_t place = std::exchange(position, position + frame->bytes);
-            if (frames == 0 && !info && (info = MpegInfo::in(rest)))
-                continue;
+            if (const std::optional<MpegInfo> told = MpegInfo::in(rest)) {
+                parts.back().end = place;
+                parts.push_back({.told = *told, .start = place, .end = end, .bytes = double(frame->bytes)});
+                if (frames == 0 && !info) {
+                    info = told;
+                    continue;
+                }
+            } else {
+                parts.back().frames++;
+                parts.back().bytes += double(frame->bytes);
+            }
             if (frames++ == 0)
                 first = frame;
             isEven &= position <= end && frame->goesWith(*first) && (frames == 1 || place == soundEnd);
@@ -116,7 +156,7 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
         } else {
             const int64_t goesOn = audio.nextFrames(position + 1);
             if (frames > 0 && goesOn < end)
-                found.gaps.push_back({position, goesOn, 0});
+                parts.back().gaps.push_back({position, goesOn, 0});
             position = goesOn;
         }
     }
@@ -124,26 +164,28 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
         return found;
     if (!isEven)
         found.places.clear();
-    std::erase_if(found.gaps, [&](const Gap &gap) { return gap.start >= soundEnd; });
     found.bitRate = bytes / seconds / 125;
     found.busyRate = squares / bytes * frames / seconds / 125;
     found.count = std::llround(frames);
 
-    // Frames have about the same size, and their total number may be known.
-    double missing = 0;
-    for (const Gap &gap : found.gaps)
-        missing += double(gap.end - gap.start) * frames / bytes;
-    const double known = info && info->frames > 0 ? std::max(double(info->frames) - frames, 0.0) : missing;
-    // Where bytes got lost, the gap is shorter than they were. But a file that was cut may have kept its old
-    // number, and some programs count one frame too many.
-    const bool endsInFrame = soundEnd > end,
-               lostBytes = !endsInFrame && known > 1 && known * seconds / frames <= 1;
-    const double share = missing > 0 && (known < 2 * missing || lostBytes) ? known / missing : 1;
-    found.isCutOff = endsInFrame && info && (double(info->frames) / frames - 1) * seconds > 1;
-    for (Gap &gap : found.gaps)
-        gap.frames = std::llround(double(gap.end - gap.start) * frames / bytes * share);
-    std::erase_if(found.gaps, [](const Gap &gap) { return gap.frames == 0; });
-    found.seconds = seconds * (1 + missing * share / frames);
+    std::erase_if(parts.back().gaps, [&](const Gap &gap) { return gap.start >= soundEnd; });
+    const bool endsInFrame = soundEnd > end;
+    // Where files were joined or cut into each other, a part of a frame may be left.
+    const double least = info && frames > double(info->frames) ? 0.9 : 0.5;
+    double all = frames;
+    // A download that was stopped may have its full size already.
+    bool isDamaged = endsInFrame || (info && soundEnd < start + info->bytes && start + info->bytes <= end);
+    for (Part &part : parts) {
+        part.measureGaps(frames / bytes, frames / seconds, endsInFrame, least);
+        isDamaged |= !part.gaps.empty();
+        for (const Gap &gap : part.gaps) {
+            all += double(gap.frames);
+            if (gap.frames > 0)
+                found.gaps.push_back(gap);
+        }
+    }
+    found.seconds = seconds * (all / frames);
+    found.isCutOff = isDamaged && info && (double(info->frames) - all) * seconds / frames > 1;
     return found;
 }
 

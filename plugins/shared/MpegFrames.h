@@ -33,7 +33,7 @@ struct MpegFrames {
     /// The bit rate of parts that aren't silent: the mean, weighted by the size of each frame.
     double busyRate = 0;
     bool haveOneRate = true; ///< all frames have the same size as the first
-    bool isCutOff = false;   ///< the end is missing
+    bool isCutOff = false;   ///< more is missing than in the gaps, most often the end
 
     /// Finds the frames in a part of a file. Tags between them, as in files that were joined, don't count as
     /// damage.

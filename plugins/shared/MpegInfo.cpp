@@ -72,7 +72,7 @@ std::optional<MpegInfo> MpegInfo::in(QByteArrayView firstFrame) {
     if (has & Frames)
         told.frames = take();
     if (has & Bytes)
-        take();
+        told.bytes = take();
     if (has & Places)
         info = info.sliced(PlacesBytes);
     const int quality = has & Quality ? int(take()) : 0; // 100 - 10 * V - q

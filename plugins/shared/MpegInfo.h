@@ -8,6 +8,7 @@ struct MpegInfo {
     enum Method { Unknown, Constant, Average, Variable }; ///< how the encoder chose the bit rate
 
     int64_t frames = 0; ///< the number of frames that follow; 0 if unknown
+    int64_t bytes = 0;  ///< the size of this frame and those that follow; 0 if unknown
     Method method = Unknown;
     int averageRate = 0;           ///< the target in kbit/s; 0 if unknown
     std::optional<int> vbrQuality; ///< the value of lame's option -V

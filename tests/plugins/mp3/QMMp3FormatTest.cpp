@@ -415,6 +415,14 @@ TEST_F(QMMp3FormatTest, FillsHolesWithSilence) {
             EXPECT_EQ(tracks->front()->sound()->length(), 10 * 44100);
             EXPECT_NEAR(double(loudest(tracks->front()->sound()->data())), 9 * 44100, 1);
         }
+
+        // lame's number of frames includes those that are missing at the end, but none of a second file.
+        const qsizetype rest = whole.size() / 20;
+        for (const QByteArray &file : {damaged.chopped(rest), damaged.chopped(rest) + QByteArray(rest, '\0'),
+                                       damaged + whole.left(whole.size() / 2)}) {
+            EXPECT_TRUE(missesParts(file));
+            EXPECT_NEAR(double(loudest(open(saved)->front()->sound()->data())) / 44100, 9, 0.06);
+        }
     }
 }
 
@@ -426,7 +434,9 @@ TEST_F(QMMp3FormatTest, KnowsWhenItsEndIsMissing) {
     const QByteArray whole = platform::readFile(saved).value();
     EXPECT_FALSE(missesParts(whole));
     EXPECT_TRUE(missesParts(whole.left(100 * FrameBytes + 100)));
+    EXPECT_TRUE(missesParts(whole.left(100 * FrameBytes).leftJustified(whole.size(), '\0')));
     EXPECT_FALSE(missesParts(whole.left(100 * FrameBytes))) << "as programs cut that keep the header";
+    EXPECT_FALSE(missesParts(whole.left(100 * FrameBytes + 250) + whole)) << "as advertisements are inserted";
 }
 
 TEST_F(QMMp3FormatTest, BearsDamagedFiles) {
