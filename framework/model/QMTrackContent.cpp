@@ -257,16 +257,16 @@ void QMTrackContent::part(int64_t start, const std::vector<QMGap> &parted) {
     join(gaps);
 }
 
-/// Lets the last count gaps compensate for a change in the length of the sound before them.
-void QMTrackContent::ripple(int64_t count, int64_t growth) {
+/// Lets the last count gaps compensate for a change in the length of the sound before a place.
+void QMTrackContent::ripple(int64_t count, int64_t growth, int64_t place) {
     for (size_t i = gaps.size() - size_t(count); i < gaps.size() && growth != 0; i++) {
         const QMGap gap = gaps[i];
         if (gap.locked)
             continue;
         const int64_t taken = std::min(growth, gap.length);
-        swaps.push_back({.range = {offset + gap.position, offset + gap.end()},
-                         .newLength = gap.length - taken,
-                         .isGap = true});
+        const QMSoundSelection range(std::max(gap.position, place), gap.end()); // what lies before it stays
+        swaps.push_back(
+            {.range = range.shiftedBy(offset), .newLength = range.length() - taken, .isGap = true});
         resizeGap(gap, gap.length - taken);
         growth -= taken;
     }
@@ -377,8 +377,8 @@ QMSoundSelection QMTrackContent::replace(const QMSoundSelection &place, const QM
     swaps.push_back({range.shiftedBy(offset), by.length(), data.length() == 0});
     replaceFrames(range, by, with);
     part(range.start(), parted);
-    ripple(behind, by.length() - range.length());
     const int64_t end = range.start() + by.length();
+    ripple(behind, by.length() - range.length(), end);
     const int64_t trimmed = trimEnds();
     settleEnvelopes();
     // The place of a removed clip may lie outside now, and stays, so that the clip can come back to it.

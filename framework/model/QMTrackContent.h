@@ -138,7 +138,7 @@ private:
     void replaceFrames(const QMSoundSelection &range, const QMSoundData &by,
                        const std::vector<Envelope> &with);
     void part(int64_t start, const std::vector<QMGap> &parted);
-    void ripple(int64_t count, int64_t growth);
+    void ripple(int64_t count, int64_t growth, int64_t place);
     void fadeEnd(int64_t from, int64_t to, bool in);
     void fadeEnds(int64_t split, int64_t before, int64_t after);
     void open(QMGap &split);

@@ -489,6 +489,10 @@ TEST_F(Editing, MarkersInAGapStayWhereTheyAre) {
     track->sound()->setSelection({2300, 2500}); // as much as was cut, before a marker of the same name
     ASSERT_TRUE(perform(*document, "paste:"));
     EXPECT_EQ(document->markers()->markers(), markers);
+    track->splitClip({3500, 3500});
+    track->sound()->setSelection({2000, 3500}); // the clip behind the gap
+    ASSERT_TRUE(perform(*document, "clear:"));
+    EXPECT_THAT(document->markers()->markers(), ElementsAre(markers[0]));
 }
 
 TEST_F(Editing, CropsTheClipAlone) {
