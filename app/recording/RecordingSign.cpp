@@ -28,7 +28,9 @@ public:
         setToolTip(RecordingSign::tr("Shows the window that records"));
         setAutoRaise(true);
         setFocusPolicy(Qt::NoFocus);
-        connect(this, &QToolButton::clicked, this, [] { (*recordings.back())(); });
+        // Some desktops only let a window come to the front when a button is pressed, not when it is
+        // released.
+        connect(this, &QToolButton::pressed, this, [] { (*recordings.back())(); });
         fitInto(bar.width());
         bar.installEventFilter(this);
         bar.setCornerWidget(this);

@@ -216,7 +216,7 @@ struct Documents::Leaving {
         if (document->isSaving() || document->isExporting())
             return false;
         const auto found = decided.find(document);
-        return document->isWholeInFile() || (found != decided.end() && found->second == document->state());
+        return found != decided.end() && found->second == document->state();
     }
 };
 

@@ -369,6 +369,10 @@ TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
     document->startRecording(); // gives up waiting for the start
     EXPECT_EQ(document->waitingFor(), "");
     document->startRecording();
+    std::optional<bool> closed;
+    Documents::shared().closeAll([&](bool all) { closed = all; });
+    answer("Keep Waiting");
+    EXPECT_TRUE(comesTrue([&] { return closed == false; }));
     document->stopRecording();
     EXPECT_EQ(document->waitingFor(), "");
 }
