@@ -91,8 +91,17 @@ void runBatch(const QMBatchProcessor &processor, const QStringList &paths, Batch
     if (files.empty() && !task.cancelled())
         return report.warn(BatchReport::tr("No sound files were found."));
     BatchWork work(processor, files, report);
-    workSideBySide(files, task,
-                   [&](const BatchFile &file, QMProcessing &share) { work.process(file, share); });
-    if (task.cancelled())
-        report.warn(BatchReport::tr("Processing cancelled by user."));
+    std::mutex mutex; // guards the names
+    QStringList finished;
+    workSideBySide(files, task, [&](const BatchFile &file, QMProcessing &share) {
+        if (!work.process(file, share))
+            return;
+        const std::lock_guard lock(mutex);
+        finished += QFileInfo(file.path).fileName();
+    });
+    if (!task.cancelled())
+        return;
+    report.warn(BatchReport::tr("Processing cancelled by user."));
+    if (!finished.isEmpty())
+        report.note(BatchReport::tr("These files are finished: %1").arg(finished.join(", ")));
 }

@@ -39,7 +39,7 @@ struct BatchWork::Job {
 /// Returns the name with its folders, which distinguish it from others.
 static QString nameOf(const BatchFile &file) { return file.prefix + QFileInfo(file.path).fileName(); }
 
-void BatchWork::process(const BatchFile &file, QMProcessing &task) {
+bool BatchWork::process(const BatchFile &file, QMProcessing &task) {
     const QString name = QFileInfo(file.path).fileName();
     task.setTaskName(tr("Process file '%1'").arg(name));
     Job job = {.file = file,
@@ -57,6 +57,7 @@ void BatchWork::process(const BatchFile &file, QMProcessing &task) {
     if (!made && !made.error().isCancelled())
         _report.failOf(file.prefix + (job.name.isEmpty() ? name : job.name), made.error().text);
     task.progressTask(1);
+    return bool(made);
 }
 
 /// Keeps loops only if the length is unchanged. Otherwise, the actions have moved the sound within them in an

@@ -18,8 +18,9 @@ public:
     BatchWork(const QMBatchProcessor &processor, const std::vector<BatchFile> &files, BatchReport &report) :
         _processor(processor), _report(report), _places(files) {}
 
-    /// Processes a file. Can be called on several threads at once. Adds problems to the report.
-    void process(const BatchFile &file, QMProcessing &task);
+    /// Processes a file, and returns whether it is finished. Can be called on several threads at once. Adds
+    /// problems to the report.
+    bool process(const BatchFile &file, QMProcessing &task);
 
 private:
     using Format = std::shared_ptr<const QMSoundFormat>;

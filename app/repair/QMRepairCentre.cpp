@@ -193,13 +193,16 @@ void QMRepairCentre::findNext() {
         const auto found = findCrack(sound->data(), searchStart(selected, *sound), sensitivity, task);
         if (!found)
             return found.error();
-        if (*found)
+        if (*found) {
             sound->offerSelection(**found);
-        else
-            QMErrorPresenter::showMessage(
-                tr("No more clicks were found."),
-                tr("Clicks that follow each other closely can hide each other. Select "
-                   "one of these yourself to repair it."));
+            return {};
+        }
+        // Otherwise, the next effect would change nothing but the last click.
+        const int64_t end = searchStart(selected, *sound);
+        sound->offerSelection({end, end, selected.mask()});
+        QMErrorPresenter::showMessage(tr("No more clicks were found."),
+                                      tr("Clicks that follow each other closely can hide each other. Select "
+                                         "one of these yourself to repair it."));
         return {};
     };
     _document->editInBackground(track, tr("Search for Clicks"), find, true);

@@ -5,6 +5,7 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
+#include "framework/model/QMTrackFades.h"
 #include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/sources/QMEffectSource.h"
@@ -70,6 +71,7 @@ static Result<QMTrackPiece> changed(QMEffectSource &source, const QMTrack &track
         std::swap(piece.before, piece.after);
         std::swap(piece.clipStart, piece.clipEnd);
     }
+    endAtPauses(piece);
     piece.gaps = gapsFor(piece, track, range, source.reverses());
     piece.sameSound = true;
     return piece;

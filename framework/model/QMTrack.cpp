@@ -409,6 +409,13 @@ static QMSoundData unfade(QMSoundData &track, const QMTrackFade *fade, bool atSt
     return atStart ? fade->whole->part(0, beyond) : fade->whole->part(frames, whole);
 }
 
+/// Returns whether two clips touch at a position, and may move apart.
+static bool isSplitAt(const QMTrackContent &content, int64_t position) {
+    return std::ranges::any_of(content.gaps, [=](const QMGap &gap) {
+        return gap.position == position && gap.length == 0 && !gap.locked;
+    });
+}
+
 Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece &original,
                           const QString &undoName, QMProcessing *task) {
     if (selection.isEmpty() && original.length() == 0)
@@ -433,8 +440,11 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
     heard.data = heard.data.replaced(range.start(), range.start(), beyond);
     for (QMGap &gap : heard.gaps)
         gap.position += gap.position >= range.end() ? beyond.length() : 0;
-    const std::vector<QMTrackFade> fades =
+    std::vector<QMTrackFade> fades =
         fadesAround(heard, {range.start(), range.end() + beyond.length(), range.mask()}, piece, extra);
+    // Where a gap opens at the end of the range, that fades the clips on both sides.
+    const bool opens = piece.length() < range.length() && isSplitAt(content, range.end());
+    std::erase_if(fades, [&](const QMTrackFade &fade) { return opens && fade.whole && fade.position != 0; });
     if (!whole && piece.length() > range.length())
         fadeOthers(content, range, extra);
     Result<QMSoundData> data = newSamples(content, range, piece, task);
@@ -451,6 +461,9 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
         content.split(now.start());
         content.split(now.end());
     }
+    for (QMGap &gap : content.gaps)
+        if (opens && gap.position == now.end())
+            gap.whole.clear(); // without the sound between them, the clips don't fit together
     QMTrackSwap &swap = content.swaps.front();
     swap.markers = piece.markers;
     swap.hasStandIn = piece.hasStandIn;

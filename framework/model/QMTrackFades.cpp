@@ -4,23 +4,36 @@
 
 #include <algorithm>
 
+/// Replaces a part of a sound by silence.
+static void silence(QMSoundData &data, int64_t from, int64_t to) {
+    data = data.replaced(from, to, QMSoundData::silence(data.quality(), to - from));
+}
+
+void endAtPauses(QMTrackPiece &piece) {
+    const int64_t start = piece.before, end = piece.data.length() - piece.after;
+    const bool begins = start > 0 && pausesBefore(piece.data, start),
+               ends = piece.after > 0 && pausesBehind(piece.data, end);
+    // The end of the last hit doesn't belong to a pause that follows it, nor the next hit to one before it.
+    if (!begins && pausesBehind(piece.data, start))
+        silence(piece.data, 0, start);
+    if (!ends && pausesBefore(piece.data, end))
+        silence(piece.data, end, piece.data.length());
+    piece.data = piece.data.part(begins ? start : 0, ends ? end : piece.data.length());
+    piece.before = begins ? 0 : piece.before;
+    piece.after = ends ? 0 : piece.after;
+    piece.clipStart |= begins;
+    piece.clipEnd |= ends;
+}
+
 QMTrackPiece pieceOf(const QMTrackContent &track, const QMSoundSelection &range, int64_t extra) {
     const int64_t start = range.start(), end = range.end();
-    const QMSoundData &data = track.data;
-    // Between a pause and the sound beside it, a piece begins and ends as a clip does.
-    const bool begins =
-        track.frameInGap(start) || track.clipStart(start) == start || pausesBefore(data, start);
-    const bool ends = track.frameInGap(end - 1) || track.clipEnd(end) == end || pausesBehind(data, end);
+    const bool begins = track.frameInGap(start) || track.clipStart(start) == start;
+    const bool ends = track.frameInGap(end - 1) || track.clipEnd(end) == end;
     const int64_t from = begins ? start : std::max(start - extra, track.clipStart(start));
     const int64_t to = ends ? end : std::min(end + extra, track.clipEnd(end));
-    // The end of the last hit doesn't belong to a pause that follows it, nor the next hit to one before it.
-    const auto around = [&](int64_t first, int64_t last, bool pauses) {
-        return pauses ? QMSoundData::silence(data.quality(), last - first) : data.part(first, last);
-    };
-    return {around(from, start, !begins && pausesBehind(data, start))
-                .joined(data.part(start, end))
-                .joined(around(end, to, !ends && pausesBefore(data, end))),
-            start - from, to - end, begins, ends};
+    QMTrackPiece piece{track.data.part(from, to), start - from, to - end, begins, ends};
+    endAtPauses(piece);
+    return piece;
 }
 
 /// Returns frames of a piece, counted from its start, with silence where it has none.

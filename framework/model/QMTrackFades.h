@@ -11,6 +11,9 @@ struct QMTrackFade {
     std::optional<QMSoundData> whole = {};
 };
 
+/// Makes a piece begin and end as a clip does where it was cut between a pause and the sound beside it.
+void endAtPauses(QMTrackPiece &piece);
+
 /// Returns a range of a track as a piece of its own, with up to extra frames from beside it.
 QMTrackPiece pieceOf(const QMTrackContent &track, const QMSoundSelection &range, int64_t extra);
 

@@ -100,6 +100,14 @@ private:
     std::atomic<int> &_parts;
 };
 
+class Louder : public QMFloatTransformer {
+public:
+    void transformData(const AudioBuffers &buffers, int64_t &frames) override {
+        for (int64_t i = 0; i < frames; i++)
+            buffers.samples<float>(0)[i] *= 2;
+    }
+};
+
 /// Takes only stereo, and silences the right channel.
 class LeftOnly : public QMFloatTransformer {
 public:
@@ -174,6 +182,27 @@ TEST(ApplyToTrack, ReversesExactlyNearTheEndsOfAClip) {
                 ASSERT_LT(std::abs(smart[size_t(i)] - smart[size_t(i - 1)]), 50) << start;
         }
     }
+}
+
+/// The selection begins and ends exactly at a hit, which follows a pause.
+TEST(ApplyToTrack, ChangesNoOtherHit) {
+    setSmartEdits(20);
+    const auto hits = [] {
+        std::vector<int16_t> samples(9000);
+        for (size_t i = 0; i < samples.size(); i++)
+            samples[i] = i % 3000 < 1500 ? int16_t(5000 + i / 3000 * 1000) : int16_t(0);
+        return trackOf(dataOf(samples));
+    };
+    auto track = hits();
+    ASSERT_TRUE(apply(std::make_shared<Louder>(), *track, {3000, 6000}));
+    EXPECT_EQ(part(*track, 0, 3000), part(*hits(), 0, 3000));
+    EXPECT_THAT(part(*track, 3000, 4500), Each(12'000));
+    EXPECT_EQ(part(*track, 6000, 9000), part(*hits(), 6000, 9000));
+    track = hits();
+    ASSERT_TRUE(apply(std::make_shared<Backwards>(), *track, {3000, 6000}));
+    EXPECT_EQ(part(*track, 0, 3000), part(*hits(), 0, 3000));
+    EXPECT_THAT(part(*track, 4500, 5900), Each(6000));
+    EXPECT_EQ(part(*track, 6500, 9000), part(*hits(), 6500, 9000));
 }
 
 TEST(ApplyToTrack, ReversesClipsWithTheGapsBetweenThem) {

@@ -300,6 +300,20 @@ TEST(QMTrack, GrowsByPiecesWithoutASeam) {
         }
 }
 
+TEST(QMTrack, ClosesAGapWithoutAStepWhereAClipWasRemoved) {
+    setSmartEdits(20);
+    const auto track = trackOf(soundOf(1, 20'000, [](int64_t i, int) { // each clip has its own level
+        return 4000 * (1 + i / 5000);
+    }));
+    track->splitClip({5000, 10'000});
+    ASSERT_TRUE(track->clear({5000, 10'000}));
+    ASSERT_EQ(track->gaps().front().length, 5000);
+    track->resizeGap(track->gaps().front(), 0);
+    const std::vector<int16_t> samples = samplesOf(*track);
+    for (size_t i = 4501; i < 5500; i++)
+        ASSERT_LT(std::abs(samples[i] - samples[i - 1]), 100) << i;
+}
+
 /// A sound that begins after a pause has no fade there, wherever it is cut.
 TEST(QMTrack, KeepsTheAttackOfADrumHit) {
     setSmartEdits(20);
