@@ -153,8 +153,10 @@ QString QMSoundRecorderDocument::livePath() const {
                   folder = _file.value("location").toString();
     if (!_file.value("writeRealTime").toBool() || name.isEmpty() || folder.isEmpty() || !format())
         return {};
-    const QString extension = nameWithoutExtension() == name ? '.' + format()->defaultExtension() : "";
-    return QDir(folder).filePath(name + extension);
+    // The user may have typed the extension of another format.
+    const bool isNamed = format()->validExtensions().contains(QFileInfo(name).suffix().toLower());
+    return QDir(folder).filePath(isNamed ? name
+                                         : nameWithoutExtension() + '.' + format()->defaultExtension());
 }
 
 void QMSoundRecorderDocument::followLead(const platform::Notice &) {

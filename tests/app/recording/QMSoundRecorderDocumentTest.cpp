@@ -102,6 +102,8 @@ TEST_F(RecorderDocument, ATakeThatItsFileHoldsIsSaved) {
     document->openSound();
     ASSERT_TRUE(opened());
     EXPECT_EQ(opened()->path(), folder.filePath("Talk with Dr. Smith.wav"));
+    writeLive("Talk.flac"); // though the format is WAVE
+    EXPECT_EQ(document->livePath(), folder.filePath("Talk.wav"));
     EXPECT_FALSE(opened()->isEdited());
 }
 
