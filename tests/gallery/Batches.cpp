@@ -26,7 +26,7 @@ static QWidget *batchWindow(int tab) {
     const auto selection = std::make_shared<QMSetSelectionAction>();
     selection->set(10, QMSetSelectionAction::Start);
     processor.actions = {selection, std::make_shared<QMCropAction>(), std::make_shared<QMNormalizeAction>()};
-    processor.doChangeName = true;
+    processor.doChangeName = tab > 0; // the first pane tells what then becomes of the originals
     processor.newName = "%artist - %title";
     processor.metadata = {{"QMAlbum", "Concert in the town hall"}, {"QMTitle", "%title (Live)"}};
     const auto document = std::make_shared<QMBatchProcessorDocument>(processor);

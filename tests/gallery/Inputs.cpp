@@ -61,6 +61,7 @@ public:
                  .inputs = stereo,
                  .rate = 48000,
                  .rates = {48000},
+                 .volumes = {0.8F, 0.8F},
                  .ports = {"Internal Microphone", "Headset Microphone"},
                  .port = "Internal Microphone"},
                 {.id = "usb",
