@@ -168,8 +168,8 @@ std::shared_ptr<QMSoundDocument> QMSoundDocument::openFile(const QString &path) 
                 document->finishReading(path, tracks, metadata);
                 if (missesParts)
                     QMErrorPresenter::showMessage(tr("Parts of this file are missing."),
-                                                  tr("'%1' is damaged. Gaps in its sound are silent, so that "
-                                                     "all else stays in its place.")
+                                                  tr("'%1' is damaged. Its end may be missing, and gaps in "
+                                                     "its sound are silent.")
                                                       .arg(name),
                                                   document->window());
             });

@@ -71,6 +71,9 @@ void SelectionField::enter() {
         selection.setEnd(*frames - track->offset());
     else
         selection.setLength(*frames);
+    // A selection that begins in an earlier clip also gets a new end, which the user types next.
+    if (_part == Start && selection.start() < track->content().clipStart(before.center()))
+        selection.setEnd(selection.start());
     selectInClip(_document, *track, selection, before);
     Q_EMIT _document.selectionWanted();
     follow(); // shows the value in its usual form

@@ -384,6 +384,11 @@ TEST_F(SoundWindow, WhatIsSelectedCanBeTyped) {
     type(fields[SelectionField::Length], "5", Qt::Key_Escape);
     EXPECT_EQ(fields[SelectionField::Length]->text(), "00'02''000");
     EXPECT_EQ(selection(), QMSoundSelection(44'100, 132'300));
+
+    document->currentTrack()->splitClip({44'100, 44'100}); // the clip before the selection
+    type(fields[SelectionField::Start], "00'00''100", Qt::Key_Return);
+    type(fields[SelectionField::End], "00'00''500", Qt::Key_Return);
+    EXPECT_EQ(selection(), QMSoundSelection(4410, 22'050));
 }
 
 TEST_F(SoundWindow, NothingReplacesWhatIsBeingTyped) {
