@@ -58,7 +58,12 @@ void Document::showWindow() {
 }
 
 bool Document::eventFilter(QObject *window, QEvent *event) {
-    if (window != _window || event->type() != QEvent::Close)
+    if (window != _window)
+        return false;
+    // On Wayland, Qt draws a new title only together with a part of the content.
+    if (event->type() == QEvent::WindowTitleChange || event->type() == QEvent::ModifiedChange)
+        _window->update(0, 0, 1, 1);
+    if (event->type() != QEvent::Close)
         return false;
     event->ignore();
     askToClose();
