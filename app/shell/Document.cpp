@@ -7,8 +7,12 @@
 #include "platform/desktop/FileDialogs.h"
 #include "platform/events/Undo.h"
 
+#include <QApplication>
+#include <QDeadlineTimer>
 #include <QEvent>
 #include <QFileInfo>
+#include <QWindow>
+#include <chrono>
 
 using platform::CommandItem;
 using platform::CommandTable;
@@ -42,6 +46,21 @@ void Document::setName(const QString &name) {
 
 QWidget *Document::window() const { return _window; }
 
+static constexpr std::chrono::milliseconds UntilReturned(300);
+
+/// Gives a window the focus. On Wayland, only the window that has it can pass it on, and there is none for a
+/// moment after a dialog has closed.
+static void activate(QWidget &window) {
+    window.activateWindow();
+    if (QGuiApplication::focusWindow() || !QGuiApplication::platformName().startsWith("wayland"))
+        return;
+    const auto passOn = [&window, returning = QDeadlineTimer(UntilReturned)] {
+        if (!returning.hasExpired() && !QApplication::activeModalWidget())
+            window.activateWindow();
+    };
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, passOn, Qt::SingleShotConnection);
+}
+
 void Document::showWindow() {
     if (!_window) {
         _window = makeWindow();
@@ -54,7 +73,7 @@ void Document::showWindow() {
     _window->setWindowState(_window->windowState() & ~Qt::WindowMinimized);
     _window->show();
     _window->raise();
-    _window->activateWindow();
+    activate(*_window);
 }
 
 bool Document::eventFilter(QObject *window, QEvent *event) {
