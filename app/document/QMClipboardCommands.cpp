@@ -63,8 +63,6 @@ void QMClipboardCommands::take(const QString &taskName, const Use &use, const Cl
             return piece.error();
         platform::inMain([&] {
             piece->markers = markersIn(range, _document, track);
-            const int64_t end = range.end() + track->offset();
-            piece->hasStandIn = cleared && _document.markers()->markersFrom(end, end).empty();
             use(*track, *piece);
         });
         if (!cleared)
@@ -94,6 +92,7 @@ static Piece clipboard() {
 
 void QMClipboardCommands::copy() {
     QMPasteboard::sharedInstance().clear();
+    _cut.reset();
     take(tr("Copy selection to clipboard"), putOnClipboard);
 }
 
@@ -107,6 +106,8 @@ void QMClipboardCommands::cut() {
         cut->markers = _document.markers()->markers();
     };
     take(tr("Cut"), use, [=, this](const std::shared_ptr<QMTrack> &track) {
+        if (track->sound()->isChosenSince()) // the piece comes where the user has clicked meanwhile
+            return;
         cut->track = track;
         cut->place = track->sound()->selection();
         cut->state = _document.undoManager()->state();
@@ -177,7 +178,11 @@ void QMClipboardCommands::paste() {
     if (!hasFittingMargin(*track))
         return;
     const auto edit = [=, this](const auto &, const QMSoundSelection &range, QMProcessing &task) {
-        const bool isBack = platform::inMain([&] { return comesBack(piece, track, range); });
+        const bool isBack = platform::inMain([&] {
+            if (!comesBack(piece, track, range))
+                _cut.reset();
+            return bool(_cut);
+        });
         const platform::Result<> pasted = isBack ? putBack(range, task) : track->paste(range, *piece, &task);
         if (!track->sound()->isChosenSince())
             platform::inMainAfter(0, [this, document] { Q_EMIT _document.pasted(); });

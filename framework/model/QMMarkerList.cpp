@@ -220,26 +220,6 @@ void QMMarkerList::exchange(Markers old, Markers brought, const QMSoundSelection
     replaceMarkers(old, brought);
 }
 
-/// Returns the markers that only stood for the beginning of a region, or of the first chapter, which was cut
-/// off and now comes back: its last chapter had moved to where the sound then began.
-static Markers standInsFor(const QMTrackSwap &swap, Markers there) {
-    const auto chapter = std::find_if(swap.markers.rbegin(), swap.markers.rend(),
-                                      [](const QMMarker &marker) { return marker.length == 0; });
-    std::erase_if(there, [&](const QMMarker &rest) {
-        if (rest.length == 0) {
-            if (swap.range.start() != 0 || chapter == swap.markers.rend())
-                return true;
-            QMMarker moved = *chapter;
-            moved.position = rest.position;
-            return moved != rest;
-        }
-        return std::ranges::none_of(swap.markers, [&](const QMMarker &whole) {
-            return whole.position + whole.length == swap.newLength + rest.length && whole.name == rest.name;
-        });
-    });
-    return there;
-}
-
 /// Returns the markers right behind the replaced range that come back at the end of the new sound.
 static Markers endsOf(const QMTrackSwap &swap, Markers behind) {
     std::erase_if(behind, [&](QMMarker marker) {
@@ -255,11 +235,8 @@ void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
         return moveFrom(range.start(), swap.newLength - range.length());
     change(without(*_markers, endsOf(swap, markersFrom(range.end(), range.end()))), nullptr);
     if (swap.newLength == range.length() || swap.wasEmpty) {
-        const bool stay = keepsReplaced || swap.markers.empty();
+        const bool stay = keepsReplaced || swap.sameSound || swap.markers.empty();
         Markers old = stay ? Markers() : markersFrom(range.start(), range.end() - 1);
-        if (swap.hasStandIn)
-            std::ranges::copy(standInsFor(swap, markersFrom(range.end(), range.end())),
-                              std::back_inserter(old));
         return exchange(std::move(old), swap.markers, range);
     }
     Markers inside = markersFrom(range.start(), range.end() - 1);
@@ -273,8 +250,6 @@ void QMMarkerList::follow(const QMTrackSwap &swap, bool keepsReplaced) {
     inside = keepsReplaced || swap.sameSound ? scaledMarkers(inside, ratio) : Markers();
     inside.insert(inside.end(), swap.markers.begin(), swap.markers.end());
     clearMarkers(range);
-    if (swap.hasStandIn)
-        change(without(*_markers, standInsFor(swap, markersFrom(range.start(), range.start()))), nullptr);
     insertMarkers(inside, {range.start(), range.start() + swap.newLength});
 }
 

@@ -466,8 +466,7 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
             gap.whole.clear(); // without the sound between them, the clips don't fit together
     QMTrackSwap &swap = content.swaps.front();
     swap.markers = piece.markers;
-    swap.hasStandIn = piece.hasStandIn;
-    swap.sameSound = piece.sameSound;
+    swap.sameSound = piece.sameSound || fillsGap; // no sound of the track is replaced in a gap
     if (piece.mixedInto)
         swap = {.range = {swap.range.start() + swap.newLength, swap.range.end()},
                 .newLength = 0,

@@ -49,7 +49,6 @@ struct QMTrackSwap {
     bool inAllTracks = false; ///< the range is removed from all tracks, and the caller moves the markers
     std::optional<int64_t> mixedInto = {}; ///< the position into which the range's sound was mixed
     std::vector<QMMarker> markers = {};    ///< those of the new sound, with positions from its start
-    bool hasStandIn = false;               ///< as in QMTrackPiece
     bool operator==(const QMTrackSwap &) const = default;
 };
 

@@ -18,8 +18,6 @@ struct QMTrackPiece {
     // The positions of both count from the first frame of the piece without the additional ones:
     QMMarkerList::Markers markers = {};
     std::vector<QMGap> gaps = {}; ///< between its clips; the data is silenced there
-    /// The piece was cut out of its track, and a marker behind it may stand in for its last one.
-    bool hasStandIn = false;
     /// The piece is a changed version of the sound that it replaces: markers are kept even if the length
     /// changes.
     bool sameSound = false;

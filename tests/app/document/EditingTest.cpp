@@ -478,6 +478,28 @@ TEST_F(Editing, AClipThatWasCutComesBackToItsPlace) {
     }
 }
 
+TEST_F(Editing, ACutPieceLeavesTheMarkersOfAnotherSound) {
+    const auto from =
+        QMSoundDocument::documentFromTracks({steadyTrack(1, 4000)}, {}, {}, {{"Marker 01", 500}});
+    from->currentTrack()->sound()->setSelection({0, 1000});
+    ASSERT_TRUE(perform(*from, "cut:"));
+    const auto document =
+        QMSoundDocument::documentFromTracks({steadyTrack(1, 4000)}, {}, {}, {{"Marker 01", 0}});
+    document->currentTrack()->sound()->setSelection({0, 0});
+    ASSERT_TRUE(perform(*document, "paste:"));
+    EXPECT_THAT(document->markers()->markers(),
+                ElementsAre(QMMarker{"Marker 01", 500}, QMMarker{"Marker 01", 1000}));
+
+    // One that fills a gap exactly replaces none there, either.
+    const auto track = document->currentTrack();
+    track->metadata()->setValue("QMGapsList", QVariantList{QVariantMap{{"pos", 2000}, {"length", 1000}}});
+    document->markers()->replaceMarkersWith({{"In the gap", 2500}});
+    track->sound()->setSelection({2000, 2000});
+    ASSERT_TRUE(perform(*document, "paste:"));
+    EXPECT_THAT(document->markers()->markers(),
+                ElementsAre(QMMarker{"In the gap", 2500}, QMMarker{"Marker 01", 2500}));
+}
+
 TEST_F(Editing, MarkersInAGapStayWhereTheyAre) {
     const QMMarkerList::Markers markers = {{"", 1500}, {"", 2000}, {"", 2500}, {"", 3000}};
     const auto track = steadyTrack(1, 4000);

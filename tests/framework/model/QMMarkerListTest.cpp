@@ -100,13 +100,6 @@ TEST(QMMarkerList, KeepsWhatIsLeftOfARegion) {
         left.length = length;
         EXPECT_EQ(list->markers(), length ? QMMarkerList::Markers{left} : QMMarkerList::Markers());
     }
-
-    const auto list = std::make_shared<QMMarkerList>(QMMarkerList::Markers{region});
-    QMMarker brought = region;
-    brought.position = 50;
-    cutMarkers(*list, {50, 150}, 900);
-    list->follow({.range = {50, 50}, .newLength = 100, .markers = {brought}, .hasStandIn = true}, false);
-    EXPECT_EQ(list->markers(), QMMarkerList::Markers{region}) << "it comes back as a whole";
 }
 
 TEST(QMMarkerList, RemovesEachMarkerOnceHoweverManyAreAlike) {
