@@ -5,6 +5,7 @@
 #include "platform/base/Errors.h"
 #include "platform/events/Threads.h"
 #include "plugins/ffmpeg/Media.h"
+#include "plugins/ffmpeg/MediaKind.h"
 
 #include <QCryptographicHash>
 #include <map>
@@ -39,15 +40,19 @@ private:
     std::map<int, QCryptographicHash> _sums;
 };
 
-Result<std::map<int, QByteArray>> sumsOf(const QString &path, QMProcessing &task) {
+Result<std::map<int, QByteArray>> sumsOf(const QString &path, const MediaKind &kind, QMProcessing &task) {
     const auto program = findCodecTool("ffmpeg");
     if (!program)
         return program.error();
     const Result<Media> media = Media::read(path, task);
     if (!media)
         return media.error();
-    // Without -copyts, all times would depend on whether there are chapters, which begin at 0.
-    QStringList arguments = QStringList{"-nostdin", "-v", "quiet", "-copyts"} + openingOnly(path);
+    QStringList arguments = {"-nostdin", "-v", "quiet"};
+    // Chapters of MPEG-4 files are a stream that begins at 0, so that times without -copyts would depend on
+    // them. Files of other kinds may begin at another time than their copies.
+    if (kind.isMp4())
+        arguments += "-copyts";
+    arguments += openingOnly(path);
     for (const Media::Stream &stream : media->streams)
         if (!stream.isCover && !stream.isChapters())
             arguments += {"-map", QString("0:%1").arg(stream.index)};
@@ -77,9 +82,9 @@ Result<std::map<int, QByteArray>> sumsOf(const QString &path, QMProcessing &task
 
 } // namespace
 
-Result<> comparePackets(const QString &path, const QString &copy, QMProcessing &task) {
+Result<> comparePackets(const QString &path, const QString &copy, const MediaKind &kind, QMProcessing &task) {
     std::optional<Result<std::map<int, QByteArray>>> sums[2];
-    platform::parallel(2, [&](int which) { sums[which] = sumsOf(which ? copy : path, task); });
+    platform::parallel(2, [&](int which) { sums[which] = sumsOf(which ? copy : path, kind, task); });
     for (const auto &each : sums)
         if (!*each && each->error().isCancelled())
             return each->error();

@@ -85,5 +85,5 @@ Result<> QMAVFormat::copyWithMetadata(const QVariantMap &metadata, const QString
 
 /// Files with markers in their tags are copied by the editor itself, so they need no check.
 Result<> QMAVFormat::checkCopy(const QString &path, const QString &copy, QMProcessing &task) const {
-    return FileTags::of(_kind)->holdMarkers() ? Result<>() : comparePackets(path, copy, task);
+    return FileTags::of(_kind)->holdMarkers() ? Result<>() : comparePackets(path, copy, _kind, task);
 }

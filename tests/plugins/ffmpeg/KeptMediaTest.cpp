@@ -79,6 +79,7 @@ const Kind Kinds[] = {
     {"DelayedFragments", "mov",
      Film + Noise + Picture + QStringList{"-movflags", "frag_keyframe+empty_moov+delay_moov"}},
     {"Wma", "wma", Noise + QStringList{"-c:a", "wmav2"}},
+    {"LateWma", "wma", Noise + QStringList{"-c:a", "wmav2", "-output_ts_offset", "0.5"}},
     {"Wmv", "wma", Film + Noise + QStringList{"-c:v", "wmv2", "-c:a", "wmav2"}},
 };
 
