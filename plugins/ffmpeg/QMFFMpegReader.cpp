@@ -156,11 +156,12 @@ Result<std::unique_ptr<CTempFile>> mendedCopy(const QString &path, QMProcessing 
 }
 
 /// Returns whether messages of ffmpeg report damage. Decoders of WMA ignore missing packets, so only the
-/// inserted silence shows them.
+/// inserted silence shows them. Covers may be damaged, or of another kind than the file says.
 bool tellsOfDamage(const QString &words, bool isWma) {
-    const QRegularExpression line(QString(R"(^(\[[^]]+ @ \w+\] )*\[(error\]|fatal\]%1))")
-                                      .arg(isWma ? R"(|verbose\] adding \d+ audio samples of silence)" : ""),
-                                  QRegularExpression::MultilineOption);
+    const QRegularExpression line(
+        QString(R"(^(?!\[(png|mjpeg|gif|bmp|tiff|webp) @)(\[[^]]+ @ \w+\] )*\[(error\]|fatal\]%1))")
+            .arg(isWma ? R"(|verbose\] adding \d+ audio samples of silence)" : ""),
+        QRegularExpression::MultilineOption);
     return line.match(words).hasMatch();
 }
 

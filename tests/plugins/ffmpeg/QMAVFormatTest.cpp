@@ -370,6 +370,16 @@ TEST_F(QMAVFormatTest, CallsNoSoundDamagedThatBeginsLate) {
     }
 }
 
+TEST_F(QMAVFormatTest, CallsNoSoundDamagedForItsCover) {
+    make({"-f", "lavfi", "-i", "sine=d=1", "-f", "lavfi", "-i", "color=s=16x16:d=0.04", "-c:v", "png",
+          "-disposition:v", "attached_pic"});
+    QByteArray file = *platform::readFile(saved);
+    const qsizetype chunk = file.indexOf("IDAT");
+    ASSERT_GT(chunk, 0);
+    file[chunk - 2] = '\x7F'; // lets the picture end in the middle
+    EXPECT_FALSE(missesParts(file));
+}
+
 TEST_F(QMAVFormatTest, KnowsWhereAPieceOfAStreamEnds) {
     use("mp4");
     const QDir stream(folder.path());
