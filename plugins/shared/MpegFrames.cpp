@@ -17,6 +17,7 @@ using platform::Result;
 namespace {
 
 constexpr int MostPadding = 4;
+constexpr double SmallestFrame = 24, LargestFrame = 1441; // bytes
 
 /// Returns the size of an APE tag. Its header contains the number of bytes that follow, its footer the number
 /// of bytes before it.
@@ -35,6 +36,11 @@ int64_t bytesOfTag(QByteArrayView bytes) {
         return TrailingTagBytes;
     if (bytes.startsWith("APETAGEX"))
         return bytesOfApeTag(bytes);
+    if (bytes.startsWith("LYRICSBEGIN")) {
+        constexpr QByteArrayView Old = "LYRICSEND", New = "LYRICS200";
+        const auto end = std::min(size_t(bytes.indexOf(Old)), size_t(bytes.indexOf(New)));
+        return end < size_t(bytes.size()) ? int64_t(end) + Old.size() : 0;
+    }
     const bool isKnown =
         bytes.size() > 3 && bytes[3] >= 2 && bytes[3] <= 4; // excludes data that only looks like a tag
     return isKnown ? bytesOfLeadingTag(bytes) : 0;
@@ -83,19 +89,21 @@ struct Part {
     /// Sets how many frames are missing in each gap, from the mean of the file if the information doesn't
     /// tell. Less than the given part of a frame doesn't count.
     void measureGaps(double framesPerByte, double framesPerSecond, bool endsInFrame, double least) {
-        constexpr double Smallest = 24, Largest = 1441; // bytes of a frame
         double inGaps = 0;
         for (const MpegFrames::Gap &gap : gaps)
             inGaps += double(gap.end - gap.start);
         const double missing = double(told.frames) - frames, missingBytes = double(told.bytes) - bytes;
-        if (missingBytes >= std::max(inGaps, missing * Smallest) && missingBytes <= missing * Largest) {
+        if (missingBytes >= std::max(inGaps, missing * SmallestFrame) &&
+            missingBytes <= missing * LargestFrame) {
             // Where bytes got lost, the gap is shorter than they were. But a file that was cut may have kept
             // its old number, and some programs count one frame too many.
             const bool lostBytes =
                 !endsInFrame && end - start < told.bytes && missing > 1 && missing <= framesPerSecond;
             framesPerByte = missing / (lostBytes ? inGaps : missingBytes);
-        } else if (told.frames > 0 && std::abs(missing) <= 1) {
+        } else if (told.frames > 0 && std::abs(missing) <= 1 && missingBytes < SmallestFrame) {
             framesPerByte = 0; // other data stands between the frames
+        } else if (told.frames > 0 && missing >= 0 && missing <= inGaps * framesPerByte + 1) {
+            framesPerByte = missing / inGaps; // other data has cut frames
         }
         for (MpegFrames::Gap &gap : gaps)
             gap.frames = int64_t(double(gap.end - gap.start) * framesPerByte + 1 - least);
@@ -180,7 +188,7 @@ MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {
         isDamaged |= !part.gaps.empty();
         for (const Gap &gap : part.gaps) {
             all += double(gap.frames);
-            if (gap.frames > 0)
+            if (gap.frames > 0 || double(gap.end - gap.start) > LargestFrame)
                 found.gaps.push_back(gap);
         }
     }

@@ -21,7 +21,7 @@ int64_t bytesOfLeadingTag(QByteArrayView bytes);
 struct MpegFrames {
     struct Gap {
         int64_t start, end; ///< the bytes in the middle of the sound that aren't frames
-        int64_t frames;     ///< the number of missing frames
+        int64_t frames;     ///< the number of missing frames, 0 where other data was inserted
     };
     int64_t start = 0, end = 0; ///< the part of the file with frames
     std::vector<Gap> gaps;

@@ -402,11 +402,13 @@ TEST_F(QMMp3FormatTest, FillsHolesWithSilence) {
         metadata = {{"QMLameencodingtype", type}};
         ASSERT_TRUE(save({trackOf(dataOf(samples))}));
         const QByteArray whole = platform::readFile(saved).value();
-        QByteArray damaged = whole, shorter = whole;
+        QByteArray damaged = whole, shorter = whole, longer = whole, inserted(20'000, '\0');
         for (qsizetype i = whole.size() / 3; i < whole.size() / 2; i++)
             damaged[i] = char(random());
         shorter.remove(whole.size() / 3, 7001);
-        for (const QByteArray &file : {damaged, shorter}) {
+        std::ranges::generate(inserted, [&] { return char(random()); });
+        longer.insert(whole.size() / 3, inserted);
+        for (const QByteArray &file : {damaged, shorter, longer}) {
             ASSERT_TRUE(platform::writeFile(saved, file));
             const auto reader = format->reader();
             const platform::Result<Tracks> tracks = reader->readSoundFromFile(saved, metadata, *task);
@@ -437,6 +439,8 @@ TEST_F(QMMp3FormatTest, KnowsWhenItsEndIsMissing) {
     EXPECT_TRUE(missesParts(whole.left(100 * FrameBytes).leftJustified(whole.size(), '\0')));
     EXPECT_FALSE(missesParts(whole.left(100 * FrameBytes))) << "as programs cut that keep the header";
     EXPECT_FALSE(missesParts(whole.left(100 * FrameBytes + 250) + whole)) << "as advertisements are inserted";
+    EXPECT_FALSE(missesParts(whole + "LYRICSBEGINLYR00002la000018LYRICS200" + whole))
+        << "as songs are joined";
 }
 
 TEST_F(QMMp3FormatTest, BearsDamagedFiles) {
