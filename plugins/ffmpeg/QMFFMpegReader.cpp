@@ -12,6 +12,7 @@
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
 #include "plugins/ffmpeg/AacGarbage.h"
+#include "plugins/ffmpeg/BrokenFragments.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
 #include "plugins/ffmpeg/MediaSettings.h"
@@ -384,12 +385,20 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
     return platform::errorWithText(error.what());
 }
 
-Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
-                                                                 QMProcessing &task) {
+Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &givenPath,
+                                                                 QVariantMap &metadata, QMProcessing &task) {
+    const auto mended = _kind.isMp4() ? copyWithoutBrokenFragments(givenPath, task) : nullptr;
+    if (!mended)
+        return mended.error();
+    if (*mended)
+        notePartsMissing();
+    const QString path = *mended ? (*mended)->GetFileRec().GetFullName() : givenPath;
     Result<Head> head = readHead(path, metadata, task);
     if (!head)
         return head.error();
     const bool isFilm = head->media.hasPicture();
+    if (isFilm && *mended)
+        noteFilm(metadata, givenPath);
     if (isFilm && !metadata.contains(key::Artwork))
         if (const QImage still = filmStill(path, head->media.seconds, task); !still.isNull())
             metadata[key::Artwork] = still;

@@ -46,7 +46,7 @@ private:
     bool _holdsFloats = false;
     int64_t _silence = 0; ///< the number of silent frames that were added around the sound
     int _skipped = 0;     ///< those at its beginning that players skip, at the rate of the file
-    std::unique_ptr<CTempFile> _chapters;
+    std::unique_ptr<CTempFile> _chapters, _mendedFilm;
     bool _isAdts = false; ///< ffmpeg can't write the wanted kind, which is made of the file in the end
 };
 

@@ -344,6 +344,23 @@ TEST_F(QMAVFormatTest, SavesWhatIsLeftOfAFilm) {
     EXPECT_THAT(probed("stream=nb_frames"), testing::StartsWith(std::to_string(Whole) + ' '));
 }
 
+TEST_F(QMAVFormatTest, ABrokenFragmentCostsNothingBehindIt) {
+    use("mp4");
+    make(Picture + QStringList{"-f", "lavfi", "-i", "anoisesrc=d=4:r=44100", "-g", "25", "-movflags",
+                               "frag_keyframe+empty_moov"});
+    QByteArray file = *platform::readFile(saved);
+    const int64_t length = lengthOf(file);
+    const qsizetype second = file.indexOf("moof", file.indexOf("moof") + 4);
+    std::mt19937 random(1);
+    std::generate_n(file.begin() + second - 1000, 2000, [&] { return char(random()); });
+    EXPECT_TRUE(missesParts(file));
+    const Result<Tracks> tracks = open(saved);
+    ASSERT_TRUE(tracks);
+    EXPECT_EQ(tracks->front()->sound()->length(), length);
+    ASSERT_TRUE(save(*tracks));
+    EXPECT_THAT(probed("stream=nb_frames"), testing::StartsWith("75 "));
+}
+
 TEST_F(QMAVFormatTest, ReadsWhatIsLeftWhereMostIsDamaged) {
     make({"-f", "lavfi", "-i", "anoisesrc=d=4:r=44100:a=0.5"});
     QByteArray file = *platform::readFile(saved);
