@@ -8,7 +8,7 @@
 
 namespace {
 
-/// After a gap, the decoder needs 80 ms to recover, and omits that sound, too.
+/// After a gap that isn't at the beginning, the decoder needs 80 ms to recover, and omits that sound, too.
 constexpr int64_t Unsettled = 3840;
 
 /// Returns the duration of a packet, from its first bytes.
@@ -97,7 +97,7 @@ public:
         while (const int result = ogg_stream_packetout(&_stream, &packet)) {
             _isEven &= result > 0;
             if (result < 0 && _granule >= 0 && _hole < 0)
-                _hole = _position;
+                _hole = _position + (_granule > 0 ? 0 : _skipped);
             if (result < 0)
                 continue;
             if (_headers < 2) {
@@ -117,8 +117,11 @@ public:
         if (granule < 0 || _headers < 2)
             return;
         const int64_t missing = granule - std::max<int64_t>(_granule, 0) - _sinceGranule;
-        if (_hole >= 0 && missing > 0)
-            holes.push_back({_hole, missing + Unsettled});
+        if (_hole >= 0 && missing > 0) {
+            const int64_t omitted = _granule > 0 ? Unsettled : 0;
+            holes.push_back({_hole, missing + omitted});
+            _position -= omitted;
+        }
         _isEven &= missing == 0 || (missing < 0 && ogg_page_eos(&page));
         _hole = -1;
         _granule = granule;

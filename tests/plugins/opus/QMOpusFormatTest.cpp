@@ -157,6 +157,24 @@ TEST_F(QMOpusFormatTest, ReadsACutFileWhosePositionsBeginBelowZero) {
     EXPECT_GT(ofFilm->front()->sound()->length(), 4.6 * 48000);
 }
 
+TEST_F(QMOpusFormatTest, SeveralDamagedPagesMoveNothing) {
+    constexpr int64_t Click = 48000 * 512 / 100; // soon after a damaged page
+    std::vector<float> samples(size_t(8 * 48000));
+    samples[Click] = 0.9F;
+    ASSERT_TRUE(save({trackOf(dataOf(samples, 1, 48000))}));
+    QByteArray file = platform::readFile(saved).value();
+    qsizetype start = -1;
+    for (int page = 0; page < 7; page++) {
+        start = file.indexOf("OggS", start + 1);
+        if (page == 2 || page == 4 || page == 6) // the first one with sound, and two others
+            file[start + 100] = char(~file[start + 100]);
+    }
+    EXPECT_TRUE(missesParts(file));
+    const QMSoundData data = open(saved)->front()->sound()->data();
+    EXPECT_EQ(data.length(), 8 * 48000);
+    EXPECT_NEAR(double(loudest(data)), double(Click), 5);
+}
+
 TEST_F(QMOpusFormatTest, RefusesWhatIsNoOpus) {
     for (const QByteArray &content : {QByteArray(), QByteArray(20'000, 'x')}) {
         ASSERT_TRUE(platform::writeFile(saved, content));
