@@ -10,6 +10,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <map>
 
 using platform::fourChars;
@@ -158,6 +159,17 @@ Extent readExtent(CFile &file) {
     return frames > 0 ? Extent{std::max(first, 0), frames} : Extent();
 }
 
+/// Returns whether the file ends before its sound.
+bool isCutOff(CFile &file) {
+    int64_t there = 0;
+    if (!file.OpenFirstChunk(fourChars("data"), &there))
+        return false;
+    qint64 stated;
+    file.SetMarker(-int64_t(sizeof stated), CStream::Relative);
+    file >> stated;
+    return stated > there;
+}
+
 // Writing
 
 void writeTexts(CFile &file, const QVariantMap &metadata) {
@@ -233,6 +245,8 @@ public:
         QMid3Converter::moveMarkers(metadata, rate);
         metadata[KeptChunks] = readOtherChunks(file);
         Extent extent = readExtent(file);
+        if (isCutOff(file))
+            extent.least = std::numeric_limits<int64_t>::max();
         extent.bitRate = metadata[KeptTexts].toMap()[NominalRate].toInt();
         return extent;
     }

@@ -281,8 +281,11 @@ TEST_F(QMAVFormatTest, TellsOfDamage) {
                                        : "aac"});
         QByteArray file = *platform::readFile(saved);
         bearsDamage(file, 1'000'000, 6);
-        if (QString(kind) == "caf")
-            continue; // damage to plain samples can't be noticed
+        if (QString(kind) == "caf") { // only a missing end of plain samples can be noticed
+            EXPECT_FALSE(missesParts(file));
+            EXPECT_TRUE(missesParts(file.first(1 << 16)));
+            continue;
+        }
         std::fill_n(file.begin() + file.size() / 2, 2000, '\x55');
         ASSERT_TRUE(platform::writeFile(saved, file));
         const auto reader = format->reader();
