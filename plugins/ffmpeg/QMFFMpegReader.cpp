@@ -350,6 +350,10 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
         // Decoders of AAC have so much to say of damage in detail that the errors would get lost.
         QStringList arguments = {"-nostdin", "-nostats", "-v", isWma ? "level+verbose" : "level+error"};
         arguments += {"-max_error_rate", "1"}; // accepts any number of errors
+        // ffmpeg's own decoder makes deafening noise of damaged packets.
+        for (const Media::Stream &sound : head.sounds)
+            if (sound.codec == "opus")
+                arguments += {QString("-c:%1").arg(sound.index), "libopus"};
         arguments += input;
         arguments +=
             {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media))};

@@ -325,6 +325,19 @@ TEST_F(QMAVFormatTest, GarbageCostsNoSoundBehindIt) {
     EXPECT_TRUE(lastSeconds() == whole);
 }
 
+TEST_F(QMAVFormatTest, GarbageInOpusIsNotDeafening) {
+    use("mp4");
+    make({"-f", "lavfi", "-i", "anoisesrc=d=10:r=48000:a=0.3:seed=1", "-c:a", "libopus", "-b:a", "128k"});
+    QByteArray file = *platform::readFile(saved);
+    std::mt19937 random(1);
+    std::generate_n(file.begin() + file.size() / 4, file.size() / 2, [&] { return char(random()); });
+    EXPECT_TRUE(missesParts(file));
+    const QMSoundData sound = open(saved)->front()->sound()->data();
+    std::vector<float> samples(size_t(sound.length() * sound.quality().channels()));
+    sound.read(samples.data(), 0, sound.length());
+    EXPECT_LT(*std::ranges::max_element(samples), 3);
+}
+
 TEST_F(QMAVFormatTest, OpensNoFileWithoutAnythingToHear) {
     make({"-f", "lavfi", "-i", "anoisesrc=d=1:r=44100", "-c:a", "alac"});
     const QByteArray file = *platform::readFile(saved);
