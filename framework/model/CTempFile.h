@@ -11,9 +11,11 @@ public:
     explicit CTempFile(const QString &endOfName = ".velmoratemp");
     ~CTempFile() override;
 
+    /// The space that other work leaves free for running recordings.
+    static constexpr int64_t ForRecordings = 1 << 28;
     /// Throws a QMStorageError if that many further bytes would leave less than the reserve free on the disk.
     /// A small disk only keeps a tenth.
-    void CheckSpace(int64_t bytes, int64_t reserve) const;
+    void CheckSpace(int64_t bytes, int64_t reserve = ForRecordings) const;
     /// Both transfer all bytes, or throw a QMStorageError. They work at a position, so several threads may
     /// call them at once.
     void Store(const void *from, int64_t position, int64_t bytes);

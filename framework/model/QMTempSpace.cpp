@@ -8,7 +8,7 @@
 #include <optional>
 #include <vector>
 
-static constexpr int64_t LargestFile = 153'600'000, ForRecordings = 1 << 28;
+static constexpr int64_t LargestFile = 153'600'000;
 
 /// A temporary file, and the free parts of it.
 struct QMTempSpace::File {
@@ -85,7 +85,7 @@ QMTempSpace::~QMTempSpace() {
 }
 
 void QMTempSpace::write(const void *from, int64_t reserve) const {
-    _file->file.CheckSpace(_size, std::max(reserve, ForRecordings));
+    _file->file.CheckSpace(_size, std::max(reserve, CTempFile::ForRecordings));
     _file->file.Store(from, _offset, _size);
 }
 

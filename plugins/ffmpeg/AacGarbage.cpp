@@ -2,7 +2,9 @@
 
 #include "framework/formats/CodecTools.h"
 #include "framework/formats/QMSoundFormatFile.h"
+#include "framework/model/QMDataFragment.h"
 #include "framework/services/QMProcessing.h"
+#include "platform/base/Errors.h"
 
 #include <algorithm>
 #include <array>
@@ -75,7 +77,7 @@ QByteArray emptyPacket(int64_t bytes) {
 } // namespace
 
 Result<std::unique_ptr<CTempFile>>
-copyWithoutGarbage(const QString &path, const std::vector<Media::Stream> &sounds, QMProcessing &task) {
+copyWithoutGarbage(const QString &path, const std::vector<Media::Stream> &sounds, QMProcessing &task) try {
     CFile file(CFileRec(path), CFile::ReadOnly);
     std::vector<Packet> garbage;
     for (const Media::Stream &sound : sounds) {
@@ -90,6 +92,7 @@ copyWithoutGarbage(const QString &path, const std::vector<Media::Stream> &sounds
     if (garbage.empty())
         return nullptr;
     auto copy = std::make_unique<CTempFile>();
+    copy->CheckSpace(file.GetStreamLength());
     const auto cancelled = [&](double) { return task.cancelled(); };
     if (const Result<> copied = copyBytes(file, file.GetStreamLength(), *copy, cancelled); !copied)
         return copied.error();
@@ -101,4 +104,6 @@ copyWithoutGarbage(const QString &path, const std::vector<Media::Stream> &sounds
     if (const Result<> written = resultOf(*copy); !written)
         return written.error();
     return copy;
+} catch (const QMStorageError &error) {
+    return platform::errorWithText(error.what());
 }

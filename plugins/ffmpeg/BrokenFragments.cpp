@@ -79,6 +79,7 @@ Result<std::unique_ptr<CTempFile>> copyWithoutBrokenFragments(const QString &pat
     if (broken.empty())
         return nullptr;
     auto copy = std::make_unique<CTempFile>();
+    copy->CheckSpace(file.GetStreamLength());
     file.SetMarker(0);
     const auto cancelled = [&](double) { return task.cancelled(); };
     if (const Result<> copied = copyBytes(file, file.GetStreamLength(), *copy, cancelled); !copied)

@@ -3,8 +3,8 @@
 #include <QVariantMap>
 
 // A FLAC file can contain all other data of the WAV or AIFF file from which it was made, so that this file
-// can be restored. Each chunk is stored in a block of the program "riff", among those of other programs
-// (ApplicationsKey).
+// can be restored. Each chunk is stored in a block of the program "riff" or "aiff", among those of other
+// programs (ApplicationsKey).
 
 /// Copies the chunks of a WAV file to their keys in the metadata, and sets the time at which the sound began.
 void readArchivedChunks(QVariantMap &metadata, double rate);

@@ -307,6 +307,7 @@ Result<std::unique_ptr<CTempFile>> MpegFrames::mendedCopy(CFile &file, QMProcess
     if (gaps.empty())
         return nullptr;
     auto copy = std::make_unique<CTempFile>();
+    copy->CheckSpace(file.GetStreamLength());
     if (Result<> filled = Mending(file, *copy, task).fill(*this); !filled)
         return filled.error();
     copy->CloseFile(); // writes the file to the disk

@@ -181,6 +181,7 @@ platform::Result<std::unique_ptr<CTempFile>> OpusPages::mendedCopy(const QString
     CFile file(CFileRec(path), CFile::ReadOnly);
     OggPages pages(file, shift);
     auto copy = std::make_unique<CTempFile>(".opus");
+    copy->CheckSpace(file.GetStreamLength());
     for (ogg_page page; pages.next(page);) {
         copy->WriteData(page.header, page.header_len);
         copy->WriteData(page.body, page.body_len);
