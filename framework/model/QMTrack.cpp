@@ -249,26 +249,12 @@ void QMTrack::removeAllGaps() {
     });
 }
 
-/// Extends a selection on both sides, but not beyond a gap.
-static QMSoundSelection extended(const QMSoundSelection &selection, int64_t frames,
-                                 const QMTrackContent &content) {
-    if (selection.isEmpty() && content.posInGap(selection.start()))
-        return selection;
-    int64_t start = std::max(selection.start() - frames, content.clipStart(selection.start()));
-    int64_t end = std::min(selection.end() + frames, content.clipEnd(selection.end()));
-    if (!selection.isEmpty() && content.frameInGap(selection.start()))
-        start = selection.start();
-    if (!selection.isEmpty() && content.frameInGap(selection.end() - 1))
-        end = selection.end();
-    return {start, std::max(start, end), selection.mask()};
-}
-
 QMSoundSelection QMTrack::extendSelection(const QMSoundSelection &selection, int64_t frames) const {
-    return extended(selection, frames, content());
+    return content().extended(selection, frames);
 }
 
 QMSoundSelection QMTrack::withSurroundings(const QMSoundSelection &selection, int64_t frames) const {
-    return extended(selection, frames, content().withoutSplits());
+    return content().withoutSplits().extended(selection, frames);
 }
 
 QMSoundSelection QMTrack::extendedSelection() const {

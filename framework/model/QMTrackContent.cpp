@@ -71,6 +71,18 @@ int64_t QMTrackContent::clipEnd(int64_t position) const {
     return next == gaps.end() ? data.length() : next->position;
 }
 
+QMSoundSelection QMTrackContent::extended(const QMSoundSelection &selection, int64_t frames) const {
+    if (selection.isEmpty() && posInGap(selection.start()))
+        return selection;
+    int64_t start = std::max(selection.start() - frames, clipStart(selection.start()));
+    int64_t end = std::min(selection.end() + frames, clipEnd(selection.end()));
+    if (!selection.isEmpty() && frameInGap(selection.start()))
+        start = selection.start();
+    if (!selection.isEmpty() && frameInGap(selection.end() - 1))
+        end = selection.end();
+    return {start, std::max(start, end), selection.mask()};
+}
+
 QMClip QMTrackContent::clipNear(int64_t position) const {
     const auto distance = [=](const QMClip &clip) {
         return std::max({clip.start - position, position - clip.end, int64_t(0)});

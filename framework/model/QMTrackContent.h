@@ -92,6 +92,8 @@ struct QMTrackContent {
     /// Return the beginning and the end of the clip around a position.
     int64_t clipStart(int64_t position) const;
     int64_t clipEnd(int64_t position) const;
+    /// Returns a selection that is extended on both sides, but not beyond a gap.
+    QMSoundSelection extended(const QMSoundSelection &selection, int64_t frames) const;
     /// Returns the clip at a position, or the nearest one. If two clips touch there, it is the later one.
     QMClip clipNear(int64_t position) const;
     /// Returns the same content with adjoining clips merged, because they sound like one.

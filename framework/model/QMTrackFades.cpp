@@ -26,12 +26,9 @@ void endAtPauses(QMTrackPiece &piece) {
 }
 
 QMTrackPiece pieceOf(const QMTrackContent &track, const QMSoundSelection &range, int64_t extra) {
-    const int64_t start = range.start(), end = range.end();
-    const bool begins = track.frameInGap(start) || track.clipStart(start) == start;
-    const bool ends = track.frameInGap(end - 1) || track.clipEnd(end) == end;
-    const int64_t from = begins ? start : std::max(start - extra, track.clipStart(start));
-    const int64_t to = ends ? end : std::min(end + extra, track.clipEnd(end));
-    QMTrackPiece piece{track.data.part(from, to), start - from, to - end, begins, ends};
+    const QMSoundSelection whole = track.extended(range, extra);
+    const int64_t before = range.start() - whole.start(), after = whole.end() - range.end();
+    QMTrackPiece piece{track.data.part(whole.start(), whole.end()), before, after, before == 0, after == 0};
     endAtPauses(piece);
     return piece;
 }
