@@ -71,7 +71,10 @@ static Result<QMTrackPiece> changed(QMEffectSource &source, const QMTrack &track
         std::swap(piece.before, piece.after);
         std::swap(piece.clipStart, piece.clipEnd);
     }
-    endAtPauses(piece);
+    const QMSoundData original = track.sound()->data().part(read.start(), read.end());
+    endAtPauses(piece, source.reverses()
+                           ? piece
+                           : QMTrackPiece{original, range.start() - read.start(), read.end() - range.end()});
     piece.gaps = gapsFor(piece, track, range, source.reverses());
     piece.sameSound = true;
     return piece;

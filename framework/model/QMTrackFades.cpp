@@ -9,14 +9,15 @@ static void silence(QMSoundData &data, int64_t from, int64_t to) {
     data = data.replaced(from, to, QMSoundData::silence(data.quality(), to - from));
 }
 
-void endAtPauses(QMTrackPiece &piece) {
+void endAtPauses(QMTrackPiece &piece, const QMTrackPiece &original) {
     const int64_t start = piece.before, end = piece.data.length() - piece.after;
-    const bool begins = start > 0 && pausesBefore(piece.data, start),
-               ends = piece.after > 0 && pausesBehind(piece.data, end);
+    const int64_t oldStart = original.before, oldEnd = original.data.length() - original.after;
+    const bool begins = start > 0 && pausesBefore(original.data, oldStart),
+               ends = piece.after > 0 && pausesBehind(original.data, oldEnd) && pausesBehind(piece.data, end);
     // The end of the last hit doesn't belong to a pause that follows it, nor the next hit to one before it.
-    if (!begins && pausesBehind(piece.data, start))
+    if (!begins && pausesBehind(original.data, oldStart))
         silence(piece.data, 0, start);
-    if (!ends && pausesBefore(piece.data, end))
+    if (!ends && pausesBefore(original.data, oldEnd))
         silence(piece.data, end, piece.data.length());
     piece.data = piece.data.part(begins ? start : 0, ends ? end : piece.data.length());
     piece.before = begins ? 0 : piece.before;
@@ -29,7 +30,7 @@ QMTrackPiece pieceOf(const QMTrackContent &track, const QMSoundSelection &range,
     const QMSoundSelection whole = track.extended(range, extra);
     const int64_t before = range.start() - whole.start(), after = whole.end() - range.end();
     QMTrackPiece piece{track.data.part(whole.start(), whole.end()), before, after, before == 0, after == 0};
-    endAtPauses(piece);
+    endAtPauses(piece, QMTrackPiece(piece));
     return piece;
 }
 

@@ -11,8 +11,10 @@ struct QMTrackFade {
     std::optional<QMSoundData> whole = {};
 };
 
-/// Makes a piece begin and end as a clip does where it was cut between a pause and the sound beside it.
-void endAtPauses(QMTrackPiece &piece);
+/// Makes a piece begin and end as a clip does where it was cut between a pause and the sound beside it. An
+/// effect may have filled the pause, such as the one before a hit, so the original is judged. But its echo
+/// may go on behind the piece.
+void endAtPauses(QMTrackPiece &piece, const QMTrackPiece &original);
 
 /// Returns a range of a track as a piece of its own, with up to extra frames from beside it.
 QMTrackPiece pieceOf(const QMTrackContent &track, const QMSoundSelection &range, int64_t extra);

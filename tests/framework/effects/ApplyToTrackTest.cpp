@@ -193,12 +193,17 @@ TEST(ApplyToTrack, ChangesNoOtherHit) {
             samples[i] = i % 3000 < 1500 ? int16_t(5000 + i / 3000 * 1000) : int16_t(0);
         return trackOf(dataOf(samples));
     };
-    auto track = hits();
-    ASSERT_TRUE(apply(std::make_shared<Louder>(), *track, {3000, 6000}));
-    EXPECT_EQ(part(*track, 0, 3000), part(*hits(), 0, 3000));
-    EXPECT_THAT(part(*track, 3000, 4500), Each(12'000));
-    EXPECT_EQ(part(*track, 6000, 9000), part(*hits(), 6000, 9000));
-    track = hits();
+    const std::pair<std::shared_ptr<QMEffectSource>, int16_t> effects[] = {
+        {std::make_shared<Louder>(), 12'000},
+        {std::make_shared<Delay>(1500), 6000}}; // which fills the pauses
+    for (const auto &[effect, level] : effects) {
+        const auto track = hits();
+        ASSERT_TRUE(apply(effect, *track, {3000, 6000}));
+        EXPECT_EQ(part(*track, 0, 3000), part(*hits(), 0, 3000));
+        EXPECT_THAT(part(*track, 3000, 4500), Each(level));
+        EXPECT_EQ(part(*track, 6000, 9000), part(*hits(), 6000, 9000));
+    }
+    const auto track = hits();
     ASSERT_TRUE(apply(std::make_shared<Backwards>(), *track, {3000, 6000}));
     EXPECT_EQ(part(*track, 0, 3000), part(*hits(), 0, 3000));
     EXPECT_THAT(part(*track, 4500, 5900), Each(6000));
