@@ -179,9 +179,6 @@ QStringList QMFFMpegWriter::outputArguments(int64_t frames) {
     return {"-f", "adts", placeToEncode(_path, frames)};
 }
 
-/// The number of frames in a block, and by which the encoder delays the sound.
-constexpr int AacBlock = 1024;
-
 Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) try {
     const auto tool = findCodecTool("ffmpeg");
     if (!tool)
@@ -204,28 +201,18 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     arguments += *inputs + encoding.arguments + _otherSounds + tagArguments();
     if (frames == 0) // a recording, whose file grows with it
         arguments += {"-flush_packets", "1"};
-    else if (_kind.isMp4() && _kind.codecFor(_metadata) == codec::Aac)
-        _skipped = AacBlock; // The encoder spoils the first block, unless it is silent.
-    if (_skipped > 0)
-        arguments += {"-filter:a:0", QString("asetpts=PTS-%1/TB").arg(_skipped / _rate, 0, 'g', 17)};
     arguments += QStringList{"-ar", QString::number(std::lround(_rate))} + outputArguments(frames);
     if (Result<> started = startTool(*tool, arguments, quality, encoding.bits); !started)
         return started;
-    return writeSilence(needsSilence() ? wmaBlock() : _skipped);
+    return needsSilence() ? writeSilence() : Result<>();
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
 }
 
-/// Returns how many frames decoders of WMA omit at both ends.
-int QMFFMpegWriter::wmaBlock() const {
+/// Adds silence, because decoders of WMA omit the first and the last block.
+Result<> QMFFMpegWriter::writeSilence() {
     const bool isVersion1 = _metadata[MediaKind::WmaVersion].toInt() == 1;
-    return _rate <= 16000 ? 512 : _rate <= 22050 || (_rate <= 32000 && isVersion1) ? 1024 : 2048;
-}
-
-/// Adds silence with that number of frames in the file.
-Result<> QMFFMpegWriter::writeSilence(int block) {
-    if (block == 0)
-        return {};
+    const int block = _rate <= 16000 ? 512 : _rate <= 22050 || (_rate <= 32000 && isVersion1) ? 1024 : 2048;
     const int64_t frames = std::llround(block * _quality.rate() / _rate);
     const std::vector<std::byte> silence(size_t(frames * _quality.sample()));
     _silence += frames;
@@ -239,13 +226,14 @@ Result<> QMFFMpegWriter::endWriteData() {
         if (Result<> written = writeBlock(frame.data(), int64_t(frame.size())); !written)
             return written;
     if (needsSilence())
-        if (Result<> written = writeSilence(wmaBlock()); !written)
+        if (Result<> written = writeSilence(); !written)
             return written;
     return QMToolWriter::endWriteData();
 }
 
 Result<> QMFFMpegWriter::endWrite() {
-    Extent extent{.first = _kind.tags == MediaKind::Tags::Asf ? 0 : AacBlock + _skipped,
+    constexpr int AacDelay = 1024;
+    Extent extent{.first = _kind.tags == MediaKind::Tags::Asf ? 0 : AacDelay,
                   .frames = std::llround(double(framesWritten() - _silence) * _rate / _quality.rate())};
     if (!_kind.codecs.empty() && _kind.codecFor(_metadata) == codec::Aac)
         extent.bitRate = _metadata[_kind.rateKey].toInt();

@@ -31,8 +31,7 @@ private:
     QStringList outputArguments(int64_t frames);
     bool isLosslessWma() const { return _metadata[MediaKind::LosslessWma].toBool(); }
     bool needsSilence() const { return _kind.tags == MediaKind::Tags::Asf && !isLosslessWma(); }
-    int wmaBlock() const;
-    platform::Result<> writeSilence(int block);
+    platform::Result<> writeSilence();
 
     const MediaKind _kind;
     const std::unique_ptr<FileTags> _tags;
@@ -45,7 +44,6 @@ private:
     QStringList _languages;   ///< of all streams in the new file, in their order
     bool _holdsFloats = false;
     int64_t _silence = 0; ///< the number of silent frames that were added around the sound
-    int _skipped = 0;     ///< those at its beginning that players skip, at the rate of the file
     std::unique_ptr<CTempFile> _chapters, _mendedFilm;
     bool _isAdts = false; ///< ffmpeg can't write the wanted kind, which is made of the file in the end
 };
