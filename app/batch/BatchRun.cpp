@@ -97,11 +97,12 @@ void runBatch(const QMBatchProcessor &processor, const QStringList &paths, Batch
         if (!work.process(file, share))
             return;
         const std::lock_guard lock(mutex);
-        finished += QFileInfo(file.path).fileName();
+        finished += file.prefix + QFileInfo(file.path).fileName();
     });
     if (!task.cancelled())
         return;
     report.warn(BatchReport::tr("Processing cancelled by user."));
+    finished.sort();
     if (!finished.isEmpty())
         report.note(BatchReport::tr("These files are finished: %1").arg(finished.join(", ")));
 }

@@ -282,6 +282,12 @@ Control *ofList(QComboBox *list, const Control::Enter &enter) {
         return new List(list, enter);
     auto *line = new Line(list->lineEdit(), enter);
     QObject::connect(list, &QComboBox::textActivated, line, enter);
+    // Keys, the mouse wheel and the open list go on from the entry that is shown.
+    QObject::connect(list->lineEdit(), &QLineEdit::textChanged, list, [list](const QString &text) {
+        const QSignalBlocker blocker(list);
+        if (const int shown = list->findText(text, Qt::MatchExactly); shown >= 0)
+            list->setCurrentIndex(shown);
+    });
     return line;
 }
 

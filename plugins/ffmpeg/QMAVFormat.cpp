@@ -6,12 +6,14 @@
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/TrackSource.h"
+#include "framework/model/CTempFile.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/base/Errors.h"
 #include "platform/system/FileTypes.h"
+#include "plugins/ffmpeg/BrokenFragments.h"
 #include "plugins/ffmpeg/MediaSettings.h"
 #include "plugins/ffmpeg/Packets.h"
 #include "plugins/ffmpeg/QMFFMpegReader.h"
@@ -85,5 +87,10 @@ Result<> QMAVFormat::copyWithMetadata(const QVariantMap &metadata, const QString
 
 /// Files with markers in their tags are copied by the editor itself, so they need no check.
 Result<> QMAVFormat::checkCopy(const QString &path, const QString &copy, QMProcessing &task) const {
-    return FileTags::of(_kind)->holdMarkers() ? Result<>() : comparePackets(path, copy, _kind, task);
+    if (FileTags::of(_kind)->holdMarkers())
+        return {};
+    const auto mended = _kind.isMp4() ? copyWithoutBrokenFragments(path, task) : nullptr;
+    if (!mended)
+        return mended.error();
+    return comparePackets(*mended ? (*mended)->GetFileRec().GetFullName() : path, copy, _kind, task);
 }

@@ -346,15 +346,11 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
         openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
     const int bytes = bytesOf(head.sounds, quality);
     QString words;
-    const auto decodeFile = [&](const QStringList &input) {
+    const auto decodeFile = [&](const QStringList &input, const QStringList &decoders = {}) {
         // Decoders of AAC have so much to say of damage in detail that the errors would get lost.
         QStringList arguments = {"-nostdin", "-nostats", "-v", isWma ? "level+verbose" : "level+error"};
         arguments += {"-max_error_rate", "1"}; // accepts any number of errors
-        // ffmpeg's own decoder makes deafening noise of damaged packets.
-        for (const Media::Stream &sound : head.sounds)
-            if (sound.codec == "opus")
-                arguments += {QString("-c:%1").arg(sound.index), "libopus"};
-        arguments += input;
+        arguments += decoders + input;
         arguments +=
             {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media))};
         arguments += {"-ar", QString::number(std::lround(quality.rate()))};
@@ -371,6 +367,14 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
             notePartsMissing();
             sound = decodeFile(openingOnly((*copy)->GetFileRec().GetFullName(), _kind.demuxer));
         }
+    }
+    if (words.contains("[opus @")) { // ffmpeg's own decoder makes deafening noise of damaged packets
+        QStringList decoders;
+        for (const Media::Stream &each : head.sounds)
+            if (each.codec == "opus")
+                decoders += {QString("-c:%1").arg(each.index), "libopus"};
+        notePartsMissing();
+        sound = decodeFile(opening, decoders);
     }
     if (!sound)
         return lastErrorIn(words, sound.error());

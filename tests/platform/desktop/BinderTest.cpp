@@ -209,7 +209,7 @@ TEST(Binder, KeepsWhatAListDoesNotHaveWhenReturnIsPressed) {
     auto *rate = new QComboBox(&form);
     rate->setEditable(true);
     rate->setInsertPolicy(QComboBox::NoInsert);
-    rate->addItems({"8000", "44100"});
+    rate->addItems({"6000", "8000", "44100"});
     rate->setProperty("settingsKey", "rate");
     DictionarySettings settings;
     Binder binder(&form, &settings);
@@ -222,6 +222,8 @@ TEST(Binder, KeepsWhatAListDoesNotHaveWhenReturnIsPressed) {
         EXPECT_EQ(rate->currentText().toInt(), shown);
         EXPECT_FALSE(enter.isAccepted()) << "it is for the dialog";
     }
+    QTest::keyClick(rate, Qt::Key_Up);
+    EXPECT_EQ(settings.value("rate").toInt(), 8000) << "the entry above the one that is shown";
 }
 
 TEST(Binder, LetsTheWholeStepsOfASliderStandForFractions) {

@@ -359,6 +359,11 @@ TEST_F(QMAVFormatTest, ABrokenFragmentCostsNothingBehindIt) {
     const Result<Tracks> tracks = open(saved);
     ASSERT_TRUE(tracks);
     EXPECT_EQ(tracks->front()->sound()->length(), length);
+    metadata["QMTitle"] = "A title makes the head longer, so that everything behind it moves";
+    const QString titled = folder.filePath("titled.mp4");
+    ASSERT_TRUE(format->setMetadata(metadata, saved, titled, *task));
+    EXPECT_EQ(lengthOf(*platform::readFile(titled)), length);
+    ASSERT_TRUE(platform::writeFile(saved, file));
     ASSERT_TRUE(save(*tracks));
     EXPECT_THAT(probed("stream=nb_frames"), testing::StartsWith("75 "));
 }
