@@ -102,7 +102,8 @@ void SoundServer::failed(void *data, uint32_t id, int, int result, const char *m
         return;
     auto *self = static_cast<SoundServer *>(data);
     qCWarning(logger) << "The sound server reports about" << id << message << result;
-    if (id == PW_ID_CORE && result == -EPIPE) {
+    // A server that is about to end resets connections that it hasn't accepted yet.
+    if (id == PW_ID_CORE && (result == -EPIPE || result == -ECONNRESET)) {
         self->_isLost = true;
         self->updateConnectionIn(1ns); // the connection can't be closed from its own callback
     }
