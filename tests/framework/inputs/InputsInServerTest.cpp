@@ -93,7 +93,8 @@ TEST_F(InputsInServer, OutliveTheServerAndKeepTheTime) {
     const AudioTime before = Devices::shared().now();
     const int64_t frameBefore = source->frameAt(before).value_or(0);
     server.signal("pipewire", SIGKILL);
-    EXPECT_TRUE(comesTrue([&] { return source->problem().has_value(); }));
+    // The server may be back before this thread looks.
+    EXPECT_TRUE(comesTrue([&] { return source->problem().has_value() || source->lostFrames() > 0; }));
     EXPECT_TRUE(comesTrue([&] { return !source->problem(); }));
     // All silence of the gap arrives at once. Only frames after this moment show that the input is back.
     const int64_t back = source->frameAt(Devices::shared().now()).value_or(0);
