@@ -223,6 +223,22 @@ private:
     QLineEdit *_line;
 };
 
+class LineWithList : public Line {
+public:
+    LineWithList(QComboBox *list, const Enter &enter) : Line(list->lineEdit(), enter), _list(list) {}
+
+    void show(const QVariant &value) override {
+        Line::show(value);
+        // Keys, the mouse wheel and the open list go on from this entry.
+        const QSignalBlocker blocker(_list);
+        if (const int shown = _list->findText(_list->currentText(), Qt::MatchExactly); shown >= 0)
+            _list->setCurrentIndex(shown);
+    }
+
+private:
+    QComboBox *_list;
+};
+
 template <class TextEdit> class Text : public Control {
 public:
     Text(TextEdit *text, const Enter &enter) : Control(text, enter), _text(text) {
@@ -280,14 +296,8 @@ Control *ofButton(QAbstractButton *button, const Control::Enter &enter) {
 Control *ofList(QComboBox *list, const Control::Enter &enter) {
     if (!list->isEditable())
         return new List(list, enter);
-    auto *line = new Line(list->lineEdit(), enter);
+    auto *line = new LineWithList(list, enter);
     QObject::connect(list, &QComboBox::textActivated, line, enter);
-    // Keys, the mouse wheel and the open list go on from the entry that is shown.
-    QObject::connect(list->lineEdit(), &QLineEdit::textChanged, list, [list](const QString &text) {
-        const QSignalBlocker blocker(list);
-        if (const int shown = list->findText(text, Qt::MatchExactly); shown >= 0)
-            list->setCurrentIndex(shown);
-    });
     return line;
 }
 

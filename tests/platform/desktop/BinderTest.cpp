@@ -224,6 +224,15 @@ TEST(Binder, KeepsWhatAListDoesNotHaveWhenReturnIsPressed) {
     }
     QTest::keyClick(rate, Qt::Key_Up);
     EXPECT_EQ(settings.value("rate").toInt(), 8000) << "the entry above the one that is shown";
+
+    // A typed entry is completed, and used when the user leaves the field.
+    QLineEdit other(&form);
+    activate(form);
+    rate->setFocus();
+    rate->lineEdit()->selectAll();
+    QTest::keyClicks(rate->lineEdit(), "44100");
+    other.setFocus();
+    EXPECT_EQ(settings.value("rate").toInt(), 44100);
 }
 
 TEST(Binder, LetsTheWholeStepsOfASliderStandForFractions) {
