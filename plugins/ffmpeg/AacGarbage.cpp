@@ -46,7 +46,7 @@ quint8 firstElementOf(CFile &file, const Packet &packet) {
 /// be intact, because some encoders add data now and then. The packet before such a place is damaged at its
 /// end.
 std::vector<Packet> garbageIn(CFile &file, const std::vector<Packet> &packets) {
-    constexpr size_t Rare = 100, Near = 8;
+    constexpr size_t Rare = 20, Near = 8;
     std::vector<quint8> elements;
     std::array<size_t, 256> counts = {};
     for (const Packet &packet : packets)
