@@ -1,10 +1,10 @@
 #include "plugins/ffmpeg/AacGarbage.h"
 
 #include "framework/formats/CodecTools.h"
-#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
+#include "plugins/ffmpeg/ChangedCopy.h"
 
 #include <algorithm>
 #include <array>
@@ -91,19 +91,12 @@ copyWithoutGarbage(const QString &path, const std::vector<Media::Stream> &sounds
     }
     if (garbage.empty())
         return nullptr;
-    auto copy = std::make_unique<CTempFile>();
-    copy->CheckSpace(file.GetStreamLength());
-    const auto cancelled = [&](double) { return task.cancelled(); };
-    if (const Result<> copied = copyBytes(file, file.GetStreamLength(), *copy, cancelled); !copied)
-        return copied.error();
-    for (const Packet &packet : garbage) {
-        copy->SetMarker(packet.position);
-        copy->WriteData(emptyPacket(packet.bytes).constData(), packet.bytes);
-    }
-    copy->CloseFile(); // writes the file to the disk
-    if (const Result<> written = resultOf(*copy); !written)
-        return written.error();
-    return copy;
+    return changedCopy(file, task, [&](CTempFile &copy) {
+        for (const Packet &packet : garbage) {
+            copy.SetMarker(packet.position);
+            copy.WriteData(emptyPacket(packet.bytes).constData(), packet.bytes);
+        }
+    });
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
 }

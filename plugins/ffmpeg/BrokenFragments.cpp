@@ -1,10 +1,9 @@
 #include "plugins/ffmpeg/BrokenFragments.h"
 
-#include "framework/formats/QMSoundFormatFile.h"
-#include "framework/model/CTempFile.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
+#include "plugins/ffmpeg/ChangedCopy.h"
 #include "plugins/ffmpeg/Mp4Atom.h"
 
 #include <algorithm>
@@ -78,20 +77,12 @@ Result<std::unique_ptr<CTempFile>> copyWithoutBrokenFragments(const QString &pat
     const std::vector<Stretch> broken = brokenIn(file, task);
     if (broken.empty())
         return nullptr;
-    auto copy = std::make_unique<CTempFile>();
-    copy->CheckSpace(file.GetStreamLength());
-    file.SetMarker(0);
-    const auto cancelled = [&](double) { return task.cancelled(); };
-    if (const Result<> copied = copyBytes(file, file.GetStreamLength(), *copy, cancelled); !copied)
-        return copied.error();
-    for (const auto &[start, end] : broken) {
-        copy->SetMarker(start);
-        *copy << quint32(1) << fourChars("free") << quint64(end - start);
-    }
-    copy->CloseFile(); // writes the file to the disk
-    if (const Result<> written = resultOf(*copy); !written)
-        return written.error();
-    return copy;
+    return changedCopy(file, task, [&](CTempFile &copy) {
+        for (const auto &[start, end] : broken) {
+            copy.SetMarker(start);
+            copy << quint32(1) << fourChars("free") << quint64(end - start);
+        }
+    });
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
 }
