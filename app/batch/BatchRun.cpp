@@ -97,7 +97,7 @@ void runBatch(const QMBatchProcessor &processor, const QStringList &paths, Batch
         if (!work.process(file, share))
             return;
         const std::lock_guard lock(mutex);
-        finished += file.prefix + QFileInfo(file.path).fileName();
+        finished += file.name();
     });
     if (!task.cancelled())
         return;

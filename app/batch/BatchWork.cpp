@@ -36,9 +36,6 @@ struct BatchWork::Job {
     bool keepsSource = false;
 };
 
-/// Returns the name with its folders, which distinguish it from others.
-static QString nameOf(const BatchFile &file) { return file.prefix + QFileInfo(file.path).fileName(); }
-
 bool BatchWork::process(const BatchFile &file, QMProcessing &task) {
     const QString name = QFileInfo(file.path).fileName();
     task.setTaskName(tr("Process file '%1'").arg(name));
@@ -192,7 +189,7 @@ Result<> BatchWork::encode(Job &job, const SoundContents &contents, QMProcessing
     return write(job, [&](const QString &path) {
         return writeContents(contents, path, choice, task, [&](double decibels) {
             const QString text = tr("It was too loud, and is cut off by %1 dB now. The original stays.");
-            _report.warnOf(nameOf(job.file), text.arg(platform::shownNumber(decibels, 1)));
+            _report.warnOf(job.file.name(), text.arg(platform::shownNumber(decibels, 1)));
             job.keepsSource = true;
             return true;
         });
@@ -203,11 +200,11 @@ Result<> BatchWork::encode(Job &job, const SoundContents &contents, QMProcessing
 void BatchWork::reportLosses(Job &job, const QString &result) {
     const bool wouldGo = _processor.deleteOriginal || FileState::of(result).isSameFile(job.file.state);
     if (wouldGo && !job.losses.isEmpty()) {
-        _report.warnOf(nameOf(job.file), tr("The original stays, since the new file lacks something.") + ' ' +
-                                             job.changes.join(' '));
+        _report.warnOf(job.file.name(), tr("The original stays, since the new file lacks something.") + ' ' +
+                                            job.changes.join(' '));
         job.keepsSource = true;
     } else if (!job.changes.isEmpty() && UserDefaults::standard().boolean("QMCheckFaithfulness")) {
-        _report.noteLosses(nameOf(job.file), job.changes);
+        _report.noteLosses(job.file.name(), job.changes);
     }
 }
 
@@ -238,7 +235,7 @@ Result<QMBatchSound> BatchWork::read(Job &job, QMProcessing &task) {
         return platform::errorWithText(tr("There is no sound in it."));
     if (reader->missesParts()) {
         job.keepsSource = true;
-        _report.warnOf(nameOf(job.file),
+        _report.warnOf(job.file.name(),
                        tr("The file is damaged. What is missing is silent, and the original stays."));
     }
     sound.tracks = std::move(*tracks);
@@ -304,7 +301,7 @@ Result<> BatchWork::write(Job &job, const Writing &writing) {
         _report.noteReplaced(job.name, place);
     } else if (placed->name != job.name) {
         _report.warnOf(
-            nameOf(job.file),
+            job.file.name(),
             tr("The new file is called '%1', since there is another '%2'.").arg(placed->name, job.name));
     }
     return {};
@@ -348,6 +345,6 @@ void BatchWork::removeSource(const BatchFile &file) {
     if (FileState::of(file.path) != file.state)
         return;
     if (const auto removed = platform::moveToTrash(file.path); !removed)
-        _report.warnOf(nameOf(file), tr("The original stays where it is, since the trash can't take it: %1")
-                                         .arg(removed.error().text));
+        _report.warnOf(file.name(), tr("The original stays where it is, since the trash can't take it: %1")
+                                        .arg(removed.error().text));
 }

@@ -2,6 +2,7 @@
 
 #include "app/shell/FileState.h"
 
+#include <QFileInfo>
 #include <QStringList>
 #include <memory>
 #include <vector>
@@ -18,6 +19,9 @@ struct BatchFile {
     std::shared_ptr<const QMSoundFormat> format;
     FileState state;    ///< when it was found
     QStringList groups; ///< the text in its name that the filter matched, followed by that of each group
+
+    /// Returns the name with its folders, which distinguish it from others.
+    QString name() const { return prefix + QFileInfo(path).fileName(); }
 };
 
 /// Returns the sounds among these files and folders. Reports sound files that can't be read, and files that

@@ -402,6 +402,23 @@ static bool isSplitAt(const QMTrackContent &content, int64_t position) {
     });
 }
 
+/// Returns the fades around a piece that is about to replace a range. If it joins the track at an end that
+/// was cut and faded, the sound there first becomes again as it was.
+std::vector<QMTrackFade> QMTrack::fadesFor(QMTrackContent &content, const QMSoundSelection &range,
+                                           const QMTrackPiece &piece, int64_t extra) const {
+    const bool continues = extra > 0 && piece.data.quality() == content.data.quality();
+    QMSoundData beyond(content.data.quality());
+    if (continues && range.isEmpty() && range.start() == 0)
+        beyond = unfade(content.data, _fadeIn.get(), true);
+    else if (continues && range.start() == content.data.length())
+        beyond = unfade(content.data, _fadeOut.get(), false);
+    QMTrackContent heard = asHeard(content, range, piece.length());
+    heard.data = heard.data.replaced(range.start(), range.start(), beyond);
+    for (QMGap &gap : heard.gaps)
+        gap.position += gap.position >= range.end() ? beyond.length() : 0;
+    return fadesAround(heard, {range.start(), range.end() + beyond.length(), range.mask()}, piece, extra);
+}
+
 Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece &original,
                           const QString &undoName, QMProcessing *task) {
     if (selection.isEmpty() && original.length() == 0)
@@ -417,17 +434,7 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
     const bool whole = original.data.quality() == content.data.quality();
     const int64_t extra = original.seams == QMSeams::Hard ? 0 : smartEditLength();
     const QMTrackPiece piece = whole ? original : filled(original, range, extra);
-    QMSoundData beyond(content.data.quality());
-    if (whole && extra > 0 && range.isEmpty() && range.start() == 0)
-        beyond = unfade(content.data, _fadeIn.get(), true);
-    else if (whole && extra > 0 && range.start() == content.data.length())
-        beyond = unfade(content.data, _fadeOut.get(), false);
-    QMTrackContent heard = asHeard(content, range, piece.length());
-    heard.data = heard.data.replaced(range.start(), range.start(), beyond);
-    for (QMGap &gap : heard.gaps)
-        gap.position += gap.position >= range.end() ? beyond.length() : 0;
-    std::vector<QMTrackFade> fades =
-        fadesAround(heard, {range.start(), range.end() + beyond.length(), range.mask()}, piece, extra);
+    std::vector<QMTrackFade> fades = fadesFor(content, range, piece, extra);
     // Where a gap opens at the end of the range, that fades the clips on both sides.
     const bool opens = piece.length() < range.length() && isSplitAt(content, range.end());
     std::erase_if(fades, [&](const QMTrackFade &fade) { return opens && fade.whole && fade.position != 0; });

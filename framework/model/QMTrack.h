@@ -142,6 +142,8 @@ private:
     explicit QMTrack(const std::shared_ptr<QMSound> &sound);
 
     void change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit);
+    std::vector<QMTrackFade> fadesFor(QMTrackContent &content, const QMSoundSelection &range,
+                                      const QMTrackPiece &piece, int64_t extra) const;
     platform::Result<QMTrackPiece> fitted(const QMTrackPiece &piece, const QMSoundSelection &selection,
                                           QMProcessing *task) const;
 

@@ -107,6 +107,8 @@ struct Seam {
 
 std::vector<QMTrackFade> fadesAround(const QMTrackContent &track, const QMSoundSelection &range,
                                      const QMTrackPiece &piece, int64_t extra) {
+    if (extra == 0)
+        return {};
     const auto part = [&](int64_t from, int64_t to) {
         const QMSoundQuality &quality = piece.data.quality();
         if (from >= to)
@@ -138,10 +140,10 @@ std::vector<QMTrackFade> fadesAround(const QMTrackContent &track, const QMSoundS
         if (fade && fade->data.length() > 0)
             fades.push_back(*fade);
     };
-    if (extra > 0 && length > 0) {
+    if (length > 0) {
         add({0, left, piece, left.length(), first});
         add({length, piece, right, last, right.length()});
-    } else if (extra > 0 && left.length() + right.length() > 0) {
+    } else {
         add({0, left, right, left.length(), right.length()});
     }
     return fades;
