@@ -193,14 +193,15 @@ void QMClipboardCommands::paste() {
         : _document.editInBackground(track, tr("Paste from clipboard"), edit);
 }
 
-/// Returns the piece as samples of this quality, without the sound around it.
+/// Returns the piece as samples of this quality.
 static platform::Result<QMTrackPiece> converted(const QMTrackPiece &piece, const QMSoundQuality &quality,
                                                 QMProcessing &task) {
-    const auto sound = QMSound::soundWithData(piece.ownData())->convertToQuality(quality, &task);
+    const auto sound = QMSound::soundWithData(piece.data)->convertToQuality(quality, &task);
     if (!sound)
         return sound.error();
     const double ratio = quality.rate() / piece.data.quality().rate();
-    QMTrackPiece converted{(*sound)->data(), 0, 0, piece.clipStart, piece.clipEnd};
+    QMTrackPiece converted{(*sound)->data(), scaledPosition(piece.before, ratio),
+                           scaledPosition(piece.after, ratio)};
     converted.markers = QMMarkerList::scaledMarkers(piece.markers, ratio);
     return converted;
 }

@@ -51,7 +51,7 @@ platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &wanted
     const bool ducks = settings["duck"].toBool();
     const double gain = ducks ? std::pow(10, settings["duckingAmount"].toDouble() / 20) : 1;
     const auto fade = int64_t(settings["duckingDuration"].toDouble() * quality.rate() / 1000);
-    // A fade that doesn't change the level lasts as long as the one of a normal paste.
+    // Without ducking, the pasted sound fades in and out for as long as the user has chosen for edits.
     const auto over = [&](int64_t margin) { return ducks ? fade : 2 * margin; };
     const auto mix = std::make_shared<QMMixerSource>(
         quality.nativeFormat(),
@@ -62,11 +62,8 @@ platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &wanted
     if (!mixed)
         return mixed.error();
 
-    // Both ends continue the sound beside them, unless they are the end of a clip.
-    const int64_t start = range.start(), end = range.end();
-    const QMTrackPiece result{(*mixed)->data(), 0, 0,
-                              content.posInGap(start) || content.withoutSplits().clipStart(start) == start,
-                              content.posInGap(end) || content.clipEnd(end) == end};
+    // Both ends continue the sound beside them.
+    const QMTrackPiece result{.data = (*mixed)->data(), .seams = QMSeams::Hard};
     return track.replace(range, result, QCoreApplication::translate("QMClipboardCommands", "Paste Over"),
                          &steps);
 }

@@ -56,4 +56,6 @@ void addConverters(const std::function<QMTimeBase()> &currentTrack) {
                                            "Type parts such as |60:2| for minutes and |1:2| for seconds.");
     };
     platform::addConverter("QMDisplayFormat", {{}, asTimeFormat, formatHelp});
+    platform::addConverter("QMHalf", {[](const QVariant &value) { return value.toDouble() / 2; },
+                                      [](const QVariant &entered) { return entered.toDouble() * 2; }});
 }

@@ -16,6 +16,7 @@ struct QMTimeBase {
 ///     QMSamplerateTransformer   a sample rate to record with; it may be typed with "Hz"
 ///     QMStoredSamplerate        the same for sounds that exist, which can have lower ones
 ///     QMDisplayFormat           a format of times that makes sense
+///     QMHalf                    half of a number: cross-fades last half as long as "QMOverlapLength"
 ///
 /// The editor calls this before it opens its first window.
 void addConverters(const std::function<QMTimeBase()> &currentTrack);

@@ -3,9 +3,9 @@
 #include "framework/effects/RenderedSound.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
+#include "framework/model/QMSoundMixing.h"
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
-#include "framework/model/QMTrackFades.h"
 #include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMTaskSplitter.h"
 #include "framework/sources/QMEffectSource.h"
@@ -65,16 +65,19 @@ static Result<QMTrackPiece> changed(QMEffectSource &source, const QMTrack &track
     const auto made = [&](int64_t frames) { return scaledPosition(source.lengthOf(frames), ratio); };
     const int64_t others = data->length() - made(range.length());
     const int64_t before = std::min(made(range.start() - read.start()), others);
-    QMTrackPiece piece{*data, before, others - before, range.start() == read.start(),
-                       range.end() == read.end()};
+    QMTrackPiece piece{*data, before, others - before};
     if (source.reverses()) {
+        // What lies behind the range now comes before it, such as the next drum hit, which a crossfade would
+        // let one hear. The end of the range, forwards, leads to the reversed sound as smoothly. A whole clip
+        // still begins by itself.
         std::swap(piece.before, piece.after);
-        std::swap(piece.clipStart, piece.clipEnd);
+        const int64_t lead = read.length() > range.length() ? std::min(toFade, range.length()) : 0;
+        const QMSoundData end = track.sound()->data().part(range.end() - lead, range.end());
+        piece.data = takeChannels(end, range.mask())
+                         .value()
+                         .joined(piece.data.part(piece.before, piece.data.length()));
+        piece.before = lead;
     }
-    const QMSoundData original = track.sound()->data().part(read.start(), read.end());
-    endAtPauses(piece, source.reverses()
-                           ? piece
-                           : QMTrackPiece{original, range.start() - read.start(), read.end() - range.end()});
     piece.gaps = gapsFor(piece, track, range, source.reverses());
     piece.sameSound = true;
     return piece;

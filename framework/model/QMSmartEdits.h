@@ -12,7 +12,7 @@ enum class QMSeams {
 /// "QMOverlapLength").
 class QMSmartEdits {
 public:
-    /// Returns the number of frames at that rate by which an edit is extended on each side; the crossfade is
-    /// twice as long. Returns 0 if edits cut without fades.
+    /// Returns the number of frames at that rate by which a copied piece is extended on each side, and which
+    /// a crossfade has. Returns 0 if edits cut without fades.
     static int64_t lengthForRate(double rate);
 };

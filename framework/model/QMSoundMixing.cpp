@@ -6,6 +6,7 @@
 #include "platform/audio/SampleConversion.h"
 
 #include <algorithm>
+#include <cmath>
 #include <cstring>
 
 using platform::AudioBlock;
@@ -85,12 +86,32 @@ QMSoundData mixSounds(const std::vector<QMMixedSound> &sounds, int64_t frames) {
     return QMSoundData::store(quality, stored.buffers()[0].data, frames);
 }
 
+double fadeGain(int64_t frame, int64_t frames) {
+    return frame >= frames ? 1 : (1 - std::cos(M_PI * (double(frame) + 0.5) / double(frames))) / 2;
+}
+
 QMSoundData faded(const QMSoundData &data, bool in) {
-    if (data.length() == 0)
-        return data;
-    const double frames = double(data.length());
-    const auto gain = [=](int64_t i) { return (in ? double(i) : frames - 1 - double(i)) / frames; };
-    return mixSounds({{data, gain}}, data.length());
+    const int64_t length = data.length(), frames = in ? (length + 9) / 10 : length;
+    return mixSounds({{data, [=](int64_t i) { return fadeGain(in ? i : length - 1 - i, frames); }}}, length);
+}
+
+bool isSilent(const QMSoundData &data) {
+    constexpr float Silence = 0.0005F;
+    const QMSoundQuality quality = data.quality();
+    const int64_t frames = data.length();
+    const AudioBlock stored(quality.format(), frames), floats(quality.nativeFormat(), frames);
+    data.read(stored.buffers()[0].data, 0, frames);
+    platform::convertSamples(quality.format(), stored.buffers(), quality.nativeFormat(), floats.buffers(),
+                             frames);
+    for (int channel = 0; channel < quality.channels(); channel++)
+        for (int64_t i = 0; i < frames; i++)
+            if (std::abs(floats.buffers().samples<float>(channel)[i]) >= Silence)
+                return false;
+    return true;
+}
+
+bool endsSilent(const QMSoundData &data, int64_t fade) {
+    return isSilent(data.part(std::max<int64_t>(data.length() - (fade + 99) / 100, 0), data.length()));
 }
 
 QByteArray bytesOf(const QMSoundData &data) {
@@ -98,39 +119,3 @@ QByteArray bytesOf(const QMSoundData &data) {
     data.read(bytes.data(), 0, data.length());
     return bytes;
 }
-
-float loudest(const QMSoundData &data) {
-    const QMSoundQuality quality = data.quality();
-    const int64_t frames = data.length();
-    const AudioBlock stored(quality.format(), frames), floats(quality.nativeFormat(), frames);
-    data.read(stored.buffers()[0].data, 0, frames);
-    platform::convertSamples(quality.format(), stored.buffers(), quality.nativeFormat(), floats.buffers(),
-                             frames);
-    float loudest = 0;
-    for (int channel = 0; channel < quality.channels(); channel++)
-        for (int64_t i = 0; i < frames; i++)
-            loudest = std::max(loudest, std::abs(floats.buffers().samples<float>(channel)[i]));
-    return loudest;
-}
-
-bool isQuietAt(const QMSoundData &data, int64_t frame) {
-    return loudest(data.part(frame, frame + 1)) < QuietLevel;
-}
-
-/// Returns whether a sound is silent for a millisecond beside a position, or almost so, compared with the
-/// other side. Frames count backwards if the direction is -1.
-static bool pauses(const QMSoundData &data, int64_t position, int direction) {
-    constexpr double Pause = 0.001, Sound = 0.005; // seconds
-    constexpr float Silence = 0.0002F, MostShare = 0.05F;
-    const auto level = [&](double seconds) {
-        const int64_t frames = std::max<int64_t>(std::llround(std::abs(seconds) * data.quality().rate()), 1);
-        const int64_t end =
-            std::clamp<int64_t>(position + (seconds < 0 ? -frames : frames), 0, data.length());
-        return loudest(data.part(std::min(position, end), std::max(position, end)));
-    };
-    return level(direction * Pause) < std::max(Silence, MostShare * level(-direction * Sound));
-}
-
-bool pausesBefore(const QMSoundData &data, int64_t position) { return pauses(data, position, -1); }
-
-bool pausesBehind(const QMSoundData &data, int64_t position) { return pauses(data, position, 1); }

@@ -30,20 +30,16 @@ struct QMMixedSound {
 /// Mixes short sounds of one quality.
 QMSoundData mixSounds(const std::vector<QMMixedSound> &sounds, int64_t frames);
 
-/// Returns a short sound that is faded in from silence, or out to silence.
+/// Returns the gain of a frame in a smooth fade from silence. With the same fade backwards, it adds up to 1.
+double fadeGain(int64_t frame, int64_t frames);
+
+/// Returns a short sound that is faded out to silence, or quickly in, because a drum hit needs its attack.
 QMSoundData faded(const QMSoundData &data, bool in);
+
+/// Returns whether a short sound is almost silent.
+bool isSilent(const QMSoundData &data);
+/// Returns whether a sound is almost silent at its end, as it is after a fade of that many frames.
+bool endsSilent(const QMSoundData &data, int64_t fade);
 
 /// Returns the interleaved samples of a short sound.
 QByteArray bytesOf(const QMSoundData &data);
-
-/// Returns the largest magnitude in all channels of a short sound.
-float loudest(const QMSoundData &data);
-
-/// Sound below this level could begin or end without an audible click.
-constexpr float QuietLevel = 0.005F;
-/// Returns whether a sound is that quiet at a frame.
-bool isQuietAt(const QMSoundData &data, int64_t frame);
-/// Return whether a sound pauses before or behind a position, where it could begin or end without a fade: not
-/// only where it crosses zero, but for a millisecond. A drum hit may begin while the last one still rings.
-bool pausesBefore(const QMSoundData &data, int64_t position);
-bool pausesBehind(const QMSoundData &data, int64_t position);

@@ -319,12 +319,11 @@ static Result<QMSoundData> newSamples(const QMTrackContent &content, const QMSou
 static QMTrackPiece filled(QMTrackPiece piece, const QMSoundSelection &range, int64_t fade) {
     if (piece.length() < range.length()) {
         const int64_t end = piece.data.length() - piece.after;
-        const int64_t loud = piece.clipEnd ? end : std::max(end - fade, piece.before);
+        const int64_t loud = piece.after == 0 ? end : std::max(end - fade, piece.before);
         piece.data = piece.data.part(0, loud)
                          .joined(faded(piece.data.part(loud, end), false))
                          .joined(QMSoundData::silence(piece.data.quality(), range.length() - piece.length()));
         piece.after = 0;
-        piece.clipEnd = true;
     }
     return piece;
 }
@@ -382,41 +381,11 @@ static QMTrackContent asHeard(QMTrackContent content, const QMSoundSelection &ra
     return content;
 }
 
-/// Undoes a fade at an end of the track, if it is still as the fade has left it. Returns the sound that was
-/// beside it before it was cut there.
-static QMSoundData unfade(QMSoundData &track, const QMTrackFade *fade, bool atStart) {
-    const int64_t frames = fade ? fade->data.length() : 0;
-    const int64_t from = atStart ? 0 : track.length() - frames;
-    if (frames == 0 || from < 0 || fade->data.quality() != track.quality() ||
-        bytesOf(track.part(from, from + frames)) != bytesOf(fade->data))
-        return QMSoundData(track.quality());
-    const int64_t whole = fade->whole->length(), beyond = atStart ? whole - frames : 0;
-    track = track.replaced(from, from + frames, fade->whole->part(beyond, beyond + frames));
-    return atStart ? fade->whole->part(0, beyond) : fade->whole->part(frames, whole);
-}
-
 /// Returns whether two clips touch at a position, and may move apart.
 static bool isSplitAt(const QMTrackContent &content, int64_t position) {
     return std::ranges::any_of(content.gaps, [=](const QMGap &gap) {
         return gap.position == position && gap.length == 0 && !gap.locked;
     });
-}
-
-/// Returns the fades around a piece that is about to replace a range. If it joins the track at an end that
-/// was cut and faded, the sound there first becomes again as it was.
-std::vector<QMTrackFade> QMTrack::fadesFor(QMTrackContent &content, const QMSoundSelection &range,
-                                           const QMTrackPiece &piece, int64_t extra) const {
-    const bool continues = extra > 0 && piece.data.quality() == content.data.quality();
-    QMSoundData beyond(content.data.quality());
-    if (continues && range.isEmpty() && range.start() == 0)
-        beyond = unfade(content.data, _fadeIn.get(), true);
-    else if (continues && range.start() == content.data.length())
-        beyond = unfade(content.data, _fadeOut.get(), false);
-    QMTrackContent heard = asHeard(content, range, piece.length());
-    heard.data = heard.data.replaced(range.start(), range.start(), beyond);
-    for (QMGap &gap : heard.gaps)
-        gap.position += gap.position >= range.end() ? beyond.length() : 0;
-    return fadesAround(heard, {range.start(), range.end() + beyond.length(), range.mask()}, piece, extra);
 }
 
 Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece &original,
@@ -434,10 +403,11 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
     const bool whole = original.data.quality() == content.data.quality();
     const int64_t extra = original.seams == QMSeams::Hard ? 0 : smartEditLength();
     const QMTrackPiece piece = whole ? original : filled(original, range, extra);
-    std::vector<QMTrackFade> fades = fadesFor(content, range, piece, extra);
-    // Where a gap opens at the end of the range, that fades the clips on both sides.
+    std::vector<QMTrackFade> fades =
+        fadesAround(asHeard(content, range, piece.length()), range, piece, extra);
     const bool opens = piece.length() < range.length() && isSplitAt(content, range.end());
-    std::erase_if(fades, [&](const QMTrackFade &fade) { return opens && fade.whole && fade.position != 0; });
+    if (opens && !fades.empty())
+        fades.pop_back(); // The gap that opens at the end of the range fades the clips on both sides.
     if (!whole && piece.length() > range.length())
         fadeOthers(content, range, extra);
     Result<QMSoundData> data = newSamples(content, range, piece, task);
@@ -467,12 +437,7 @@ Result<> QMTrack::replace(const QMSoundSelection &selection, const QMTrackPiece 
                 .mixedInto = *piece.mixedInto + offset()};
     if (!whole)
         growBehind(swap);
-    _sound->change([&] {
-        setContent(content, {now.start(), now.end(), range.mask()}, undoName);
-        for (const QMTrackFade &fade : fades)
-            if (fade.whole)
-                (fade.position == 0 ? _fadeIn : _fadeOut) = std::make_unique<const QMTrackFade>(fade);
-    });
+    _sound->change([&] { setContent(content, {now.start(), now.end(), range.mask()}, undoName); });
     return {};
 }
 

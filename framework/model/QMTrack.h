@@ -15,7 +15,6 @@ class QMProcessing;
 class QMSound;
 class QMUndoManager;
 class QMUndoableMutableDictionary;
-struct QMTrackFade;
 struct QMTrackPiece;
 
 /// One track of a document: a sound with its clips, its position on the timeline, its volume and panning, and
@@ -142,8 +141,6 @@ private:
     explicit QMTrack(const std::shared_ptr<QMSound> &sound);
 
     void change(const QString &undoName, const std::function<void(QMTrackContent &)> &edit);
-    std::vector<QMTrackFade> fadesFor(QMTrackContent &content, const QMSoundSelection &range,
-                                      const QMTrackPiece &piece, int64_t extra) const;
     platform::Result<QMTrackPiece> fitted(const QMTrackPiece &piece, const QMSoundSelection &selection,
                                           QMProcessing *task) const;
 
@@ -154,8 +151,6 @@ private:
     std::shared_ptr<QMAccessController> _accessController;
     std::vector<std::shared_ptr<QMVolumeList>> _envelopes;
     std::vector<std::shared_ptr<QMEffectUnit>> _effects;
-    /// The last fades from and to silence, which are undone when a piece joins the sound there.
-    std::unique_ptr<const QMTrackFade> _fadeIn, _fadeOut;
 };
 
 /// Returns the track whose sound the markers follow: the one that begins first, and of several the last one.

@@ -3,6 +3,7 @@
 #include "framework/model/MarkerCuts.h"
 #include "framework/model/QMMarkerList.h"
 #include "framework/model/QMSoundMixing.h"
+#include "framework/model/QMTrackFades.h"
 
 #include <algorithm>
 #include <cmath>
@@ -284,12 +285,6 @@ void QMTrackContent::ripple(int64_t count, int64_t growth, int64_t place) {
     }
 }
 
-/// Does nothing if the sound is already silent there.
-void QMTrackContent::fadeEnd(int64_t from, int64_t to, bool in) {
-    if (from < to && !isQuietAt(data, in ? from : to - 1))
-        data = data.replaced(from, to, faded(data.part(from, to), in));
-}
-
 void QMTrackContent::resizeGap(QMGap gap, int64_t length) {
     const auto place = std::find(gaps.begin(), gaps.end(), gap);
     if (place == gaps.end() || length == gap.length)
@@ -305,12 +300,13 @@ void QMTrackContent::resizeGap(QMGap gap, int64_t length) {
     gaps.insert(gaps.begin() + index, gap);
 }
 
-/// Fades the ends of two clips that touch at a split. A hit that follows a pause keeps its attack.
+/// Fades the ends of two clips that touch at a split, unless there is a pause.
 void QMTrackContent::fadeEnds(int64_t split, int64_t before, int64_t after) {
-    const bool isHit = pausesBefore(data, split);
-    fadeEnd(split - before, split, false);
-    if (!isHit)
-        fadeEnd(split, split + after, true);
+    if (endsSilent(data.part(0, split), before))
+        return;
+    const QMSoundData ends =
+        faded(data.part(split - before, split), false).joined(faded(data.part(split, split + after), true));
+    data = data.replaced(split - before, split + after, ends);
 }
 
 void QMTrackContent::open(QMGap &split) {
@@ -409,11 +405,11 @@ void QMTrackContent::split(int64_t position) {
 }
 
 void QMTrackContent::moveClips(const QMSoundSelection &range, int64_t distance) {
+    QMTrackPiece moving = pieceOf(withoutSplits(), range, fade);
+    moving.gaps = gapsIn(range);
     for (QMGap gap : gaps)
         if (gap.length == 0 && (gap.position == range.start() || gap.position == range.end()))
             open(gap);
-    const QMSoundData moving = data.part(range.start(), range.end());
-    const std::vector<QMGap> parted = gapsIn(range);
     std::vector<Envelope> curves = envelopes;
     for (Envelope &curve : curves) {
         std::erase_if(curve.points, [&](const QMVolume &point) {
@@ -427,8 +423,11 @@ void QMTrackContent::moveClips(const QMSoundSelection &range, int64_t distance) 
     replace(range, QMSoundData::silence(data.quality(), range.length()), {}, {{0, range.length()}});
     const int64_t start = place - offset;
     const bool isInside = 0 <= start && start < data.length();
-    const QMSoundSelection now =
-        replace({start, isInside ? start + range.length() : start}, moving, curves, parted);
+    const QMSoundSelection room = reach({start, isInside ? start + range.length() : start});
+    const std::vector<QMTrackFade> fades = fadesAround(withoutSplits(), room, moving, fade);
+    const QMSoundSelection now = replace(room, moving.ownData(), curves, moving.gaps);
+    for (const auto &[position, seam] : fades)
+        data = data.replaced(now.start() + position, now.start() + position + seam.length(), seam);
     split(now.start());
     split(now.end());
     swaps = before; // so that markers stay in their places

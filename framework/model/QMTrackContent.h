@@ -123,7 +123,8 @@ struct QMTrackContent {
     void removeGap(const QMGap &gap);
     void resizeGap(QMGap gap, int64_t length);
     /// Moves the clips in a range by a number of frames, which may be negative. The space there must be
-    /// silent or outside the sound. All other clips stay.
+    /// silent or outside the sound. All other clips stay. Where clips meet, they sound as if they had been
+    /// pasted there.
     void moveClips(const QMSoundSelection &range, int64_t distance);
     /// Removes everything outside a range.
     void crop(const QMSoundSelection &range);
@@ -140,7 +141,6 @@ private:
                        const std::vector<Envelope> &with);
     void part(int64_t start, const std::vector<QMGap> &parted);
     void ripple(int64_t count, int64_t growth, int64_t place);
-    void fadeEnd(int64_t from, int64_t to, bool in);
     void fadeEnds(int64_t split, int64_t before, int64_t after);
     void open(QMGap &split);
     void close(QMGap &gap);

@@ -4,106 +4,77 @@
 
 #include <algorithm>
 
-/// Replaces a part of a sound by silence.
-static void silence(QMSoundData &data, int64_t from, int64_t to) {
-    data = data.replaced(from, to, QMSoundData::silence(data.quality(), to - from));
-}
-
-void endAtPauses(QMTrackPiece &piece, const QMTrackPiece &original) {
-    const int64_t start = piece.before, end = piece.data.length() - piece.after;
-    const int64_t oldStart = original.before, oldEnd = original.data.length() - original.after;
-    const bool begins = start > 0 && pausesBefore(original.data, oldStart),
-               ends = piece.after > 0 && pausesBehind(original.data, oldEnd) && pausesBehind(piece.data, end);
-    // The end of the last hit doesn't belong to a pause that follows it, nor the next hit to one before it.
-    if (!begins && pausesBehind(original.data, oldStart))
-        silence(piece.data, 0, start);
-    if (!ends && pausesBefore(original.data, oldEnd))
-        silence(piece.data, end, piece.data.length());
-    piece.data = piece.data.part(begins ? start : 0, ends ? end : piece.data.length());
-    piece.before = begins ? 0 : piece.before;
-    piece.after = ends ? 0 : piece.after;
-    piece.clipStart |= begins;
-    piece.clipEnd |= ends;
-}
-
 QMTrackPiece pieceOf(const QMTrackContent &track, const QMSoundSelection &range, int64_t extra) {
     const QMSoundSelection whole = track.extended(range, extra);
-    const int64_t before = range.start() - whole.start(), after = whole.end() - range.end();
-    QMTrackPiece piece{track.data.part(whole.start(), whole.end()), before, after, before == 0, after == 0};
-    endAtPauses(piece, QMTrackPiece(piece));
-    return piece;
+    return {track.data.part(whole.start(), whole.end()), range.start() - whole.start(),
+            whole.end() - range.end()};
 }
 
-/// Returns frames of a piece, counted from its start, with silence where it has none.
-static QMSoundData partOf(const QMTrackPiece &piece, int64_t from, int64_t to) {
-    const int64_t start = std::clamp(piece.before + from, int64_t(0), piece.data.length());
-    const int64_t end = std::clamp(piece.before + to, start, piece.data.length());
-    const QMSoundData known =
-        QMSoundData::silence(piece.data.quality(), std::clamp<int64_t>(-from - piece.before, 0, to - from))
-            .joined(piece.data.part(start, end));
-    return known.joined(QMSoundData::silence(piece.data.quality(), to - from - known.length()));
+// Both return frames of a piece itself.
+
+static QMSoundData startOf(const QMTrackPiece &piece, int64_t frames) {
+    return piece.data.part(piece.before, piece.before + std::min(frames, piece.length()));
 }
 
-namespace {
+static QMSoundData endOf(const QMTrackPiece &piece, int64_t frames) {
+    const int64_t end = piece.data.length() - piece.after;
+    return piece.data.part(std::max(end - frames, piece.before), end);
+}
 
-/// The place where one piece ends and the next one begins. One of them may be empty. Each has a number of
-/// frames that a fade may change.
-struct Seam {
-    int64_t place;
-    const QMTrackPiece &left, &right;
-    int64_t mostLeft, mostRight;
+/// Returns whether two sounds hardly differ, as before and after a document was saved.
+static bool isSame(const QMSoundData &one, const QMSoundData &other) {
+    const auto gain = [](double gain) { return [=](int64_t) { return gain; }; };
+    return one.length() == other.length() &&
+           isSilent(mixSounds({{one, gain(1)}, {other, gain(-1)}}, one.length()));
+}
 
-    /// Returns frames of the piece on the left, counted from its end.
-    QMSoundData leftPart(int64_t from, int64_t to) const {
-        return partOf(left, left.length() + from, left.length() + to);
+/// Returns a sound as it was before it may have been faded, or nothing if it doesn't come from the original.
+static QMSoundData unfaded(const QMSoundData &sound, const QMSoundData &original, bool in) {
+    if (isSame(sound, original))
+        return sound;
+    return isSame(sound, faded(original, in)) ? original : QMSoundData(sound.quality());
+}
+
+/// Returns the frames that change where one sound ends and the next one begins. Either may be empty. The
+/// last clip of the first one has that many frames.
+///
+/// The first sound gives way before that place, to the frames that preceded the second one where it comes
+/// from. So each sound begins with its whole attack, and nothing is heard of what once followed the first
+/// one.
+static QMTrackFade fadeAt(int64_t place, const QMTrackPiece &left, int64_t lastClip,
+                          const QMTrackPiece &right, int64_t extra) {
+    const QMSoundData before = right.data.part(0, right.before);
+    if (isSilent(endOf(left, extra))) { // or empty
+        const QMSoundData start = startOf(right, extra);
+        return {place, endsSilent(before, extra) ? start : faded(start, true)};
     }
 
-    /// Returns a fade to or from silence, if a piece was cut here, and would click.
-    std::optional<QMTrackFade> fadeAlone() const {
-        if (right.length() > 0 && !right.clipStart)
-            return QMTrackFade{place, faded(partOf(right, 0, mostRight), true),
-                               partOf(right, -right.before, mostRight)};
-        if (left.length() > 0 && !left.clipEnd)
-            return QMTrackFade{place - mostLeft, faded(leftPart(-mostLeft, 0), false),
-                               leftPart(-mostLeft, left.after)};
-        return {};
+    // Sounds that belong together need no fade, and lose the one that they got while they were alone: here
+    // the second one followed the first one before.
+    const int64_t end = left.data.length() - left.after;
+    const QMSoundData next = left.data.part(end, end + std::min(left.after, right.length()));
+    if (const QMSoundData start = unfaded(startOf(right, next.length()), next, true); start.length() > 0)
+        return {place, start};
+    const int64_t most = std::min(extra, lastClip / 4); // leaves most of a short clip alone
+    if (right.before == 0) {
+        // The first bar of a song is repeated. What precedes other bars does the same in a crossfade.
+        const QMSoundData last = unfaded(endOf(left, extra), endOf(right, extra), false);
+        if (last.length() > 0)
+            return {place - last.length(), last};
+        if (left.after == 0)
+            return {place, before}; // nothing changes: both end by themselves, as loops do
+        return {place - most, faded(endOf(left, most), false)};
     }
 
-    /// Does nothing where both pieces end by themselves, or where one was made to continue the other.
-    std::optional<QMTrackFade> crossfade() const {
-        if ((!left.clipEnd && left.after == 0) || (!right.clipStart && right.before == 0))
-            return {};
-        int64_t before = std::min(mostLeft, right.before), behind = std::min(mostRight, left.after);
-        // If only one of them ends by itself, the other one goes on under it. The softer that is, the quicker
-        // it can give way. Beside silence it fades by itself, on both sides of the seam.
-        if (left.clipEnd && before > 0) {
-            const float level = loudest(leftPart(-before, 0));
-            if (level < QuietLevel)
-                behind = mostRight;
-            else
-                before = fitted(before, loudest(partOf(right, -before, 0)) / level);
-        }
-        if (right.clipStart && behind > 0) {
-            const float level = loudest(partOf(right, 0, behind));
-            if (level < QuietLevel)
-                before = mostLeft;
-            else // The crossfade is short, because a drum hit needs its attack.
-                behind = fitted(behind, loudest(leftPart(0, behind)) / level / 4);
-        }
-        const double frames = double(before + behind);
-        return QMTrackFade{
-            place - before,
-            mixSounds({{leftPart(-before, behind), [=](int64_t i) { return 1 - double(i) / frames; }},
-                       {partOf(right, -before, behind), [=](int64_t i) { return double(i) / frames; }}},
-                      before + behind)};
-    }
-
-    static int64_t fitted(int64_t frames, float share) {
-        return int64_t(double(frames) * std::min(share, 1.0F));
-    }
-};
-
-} // namespace
+    const int64_t frames = std::min(most, right.before);
+    const QMSoundData last = endOf(left, frames);
+    const bool isFaded = endsSilent(last, extra); // such as the end of a track
+    return {place - frames,
+            mixSounds({{last, [=](int64_t i) { return isFaded ? 1 : 1 - fadeGain(i, frames); }},
+                       {before.part(right.before - frames, right.before),
+                        [=](int64_t i) { return fadeGain(i, frames); }}},
+                      frames)};
+}
 
 std::vector<QMTrackFade> fadesAround(const QMTrackContent &track, const QMSoundSelection &range,
                                      const QMTrackPiece &piece, int64_t extra) {
@@ -124,27 +95,8 @@ std::vector<QMTrackFade> fadesAround(const QMTrackContent &track, const QMSoundS
     const QMTrackPiece left = part(std::max(clipStart, start - extra), start),
                        right = part(end, std::min(clipEnd, end + extra));
 
-    // Fades leave most of a short piece alone, and don't extend beyond its first or last clip.
-    const int64_t most = std::min(extra, length / 4);
-    const int64_t first = piece.gaps.empty() ? most : std::min(most, piece.gaps.front().position);
-    const int64_t last = piece.gaps.empty() ? most : std::min(most, length - piece.gaps.back().end());
-    const int64_t half = (length + start - clipStart + clipEnd - end) / 2;
-    std::vector<QMTrackFade> fades;
-    const auto add = [&](Seam seam) {
-        const bool joins = seam.left.length() > 0 && seam.right.length() > 0;
-        if (!joins) {
-            seam.mostLeft = std::min(seam.mostLeft, half);
-            seam.mostRight = std::min(seam.mostRight, half);
-        }
-        const std::optional<QMTrackFade> fade = joins ? seam.crossfade() : seam.fadeAlone();
-        if (fade && fade->data.length() > 0)
-            fades.push_back(*fade);
-    };
-    if (length > 0) {
-        add({0, left, piece, left.length(), first});
-        add({length, piece, right, last, right.length()});
-    } else {
-        add({0, left, right, left.length(), right.length()});
-    }
-    return fades;
+    if (length == 0)
+        return {fadeAt(0, left, start - clipStart, right, extra)};
+    const int64_t lastClip = length - (piece.gaps.empty() ? 0 : piece.gaps.back().end());
+    return {fadeAt(0, left, start - clipStart, piece, extra), fadeAt(length, piece, lastClip, right, extra)};
 }

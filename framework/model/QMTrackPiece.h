@@ -7,12 +7,10 @@
 /// A piece that was copied from a track, or that will be inserted into one.
 struct QMTrackPiece {
     QMSoundData data;
-    /// The number of additional frames at each end, which are only used for crossfades.
+    /// The number of additional frames at each end, which are only used for crossfades. Without them, the
+    /// piece begins or ends by itself, as a clip does.
     int64_t before = 0;
     int64_t after = 0;
-    /// True if a clip begins or ends with the piece; false if it was cut there.
-    bool clipStart = true;
-    bool clipEnd = true;
     /// Their positions count from the first frame of the data.
     std::vector<QMTrackContent::Envelope> envelopes = {};
     // The positions of both count from the first frame of the piece without the additional ones:

@@ -179,9 +179,17 @@ TEST(ApplyToTrack, ReversesExactlyNearTheEndsOfAClip) {
             if (std::min(std::abs(i - start), std::abs(i - end)) > 441) // outside of the fades
                 ASSERT_EQ(smart[size_t(i)], expected) << start;
             if (i > 0)
-                ASSERT_LT(std::abs(smart[size_t(i)] - smart[size_t(i - 1)]), 50) << start;
+                ASSERT_LT(std::abs(smart[size_t(i)] - smart[size_t(i - 1)]), 150) << start;
         }
     }
+}
+
+/// So nothing is lost when the user reverses it again.
+TEST(ApplyToTrack, ReversesAWholeSoundWithoutFades) {
+    setSmartEdits(20);
+    const auto track = trackOf(dataOf(std::vector<int16_t>(4000, 9000)));
+    ASSERT_TRUE(apply(std::make_shared<Backwards>(), *track, {0, 4000}));
+    EXPECT_THAT(samplesOf(*track), Each(9000));
 }
 
 /// The selection begins and ends exactly at a hit, which follows a pause.
@@ -206,7 +214,7 @@ TEST(ApplyToTrack, ChangesNoOtherHit) {
     const auto track = hits();
     ASSERT_TRUE(apply(std::make_shared<Backwards>(), *track, {3000, 6000}));
     EXPECT_EQ(part(*track, 0, 3000), part(*hits(), 0, 3000));
-    EXPECT_THAT(part(*track, 4500, 5900), Each(6000));
+    EXPECT_THAT(part(*track, 4500, 5500), Each(6000));
     EXPECT_EQ(part(*track, 6500, 9000), part(*hits(), 6500, 9000));
 }
 

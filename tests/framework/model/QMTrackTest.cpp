@@ -96,7 +96,7 @@ TEST(QMTrack, FadesWhatWasCutWhereNothingFollows) {
     int steepest = 0;
     for (size_t i = 1; i < samples.size(); i++)
         steepest = std::max(steepest, std::abs(samples[i] - samples[i - 1]));
-    EXPECT_LT(steepest, 30);
+    EXPECT_LT(steepest, 400); // a sound begins within a ms
     EXPECT_LT(samples.front(), 30);
     EXPECT_LT(samples.back(), 30);
     EXPECT_EQ(samples[2500], 10'000);
@@ -206,8 +206,19 @@ TEST(QMTrack, FadesClipsThatASplitCutWhereTheyMoveApart) {
         track->splitClip();
         move(*track);
         ASSERT_EQ(track->gaps().front().length, 1000);
-        EXPECT_LT(steepestStep(*track), 110);
+        EXPECT_LT(steepestStep(*track), 400);
     }
+}
+
+TEST(QMTrack, JoinsClipsThatMeetWhenOneIsDragged) {
+    setSmartEdits(20);
+    QMTrackContent content = steadyTrack(10'000)->content();
+    content.split(3000);
+    content.split(6000);
+    content.moveClips({3000, 6000}, 7000);
+    EXPECT_EQ(content.clips(),
+              (std::vector<QMClip>{{0, 3000, 3000}, {6000, 10'000, 0}, {10'000, 13'000, 0}}));
+    EXPECT_LT(steepestStep(*trackOf(content.data)), 400);
 }
 
 TEST(QMTrack, FadesWhereAPieceForOneChannelIsOfAnotherLength) {
@@ -222,7 +233,7 @@ TEST(QMTrack, FadesWhereAPieceForOneChannelIsOfAnotherLength) {
         const std::vector<int16_t> samples = samplesOf(*track);
         EXPECT_EQ(samples.size(), size_t(40'000 + 2 * std::max<int64_t>(4000 - length, 0)));
         for (size_t i = 2; i < samples.size(); i++)
-            ASSERT_LT(std::abs(samples[i] - samples[i - 2]), 60)
+            ASSERT_LT(std::abs(samples[i] - samples[i - 2]), 400)
                 << length << ": channel " << i % 2 << " at " << i / 2;
     }
 }
@@ -244,7 +255,7 @@ TEST(QMTrack, FadesWhatWasCutWhereItComesToTheEndOfAClip) {
         const auto track = arch();
         ASSERT_TRUE(track->paste({place, place}, piece, nullptr));
         EXPECT_EQ(track->sound()->length(), 13'000);
-        EXPECT_LT(steepestStep(*track), 60) << place;
+        EXPECT_LT(steepestStep(*track), 400) << place;
     }
     for (const QMSoundSelection &end : {QMSoundSelection(0, 4000), QMSoundSelection(7000, 10'000)}) {
         const auto track = steadyTrack(10'000);
@@ -296,7 +307,7 @@ TEST(QMTrack, GrowsByPiecesWithoutASeam) {
             const std::vector<int16_t> samples = samplesOf(*track), expected = samplesOf(*wave(15'000));
             ASSERT_EQ(samples.size(), expected.size());
             for (size_t i = 500; i < samples.size() - 500; i++) // the ends are faded
-                ASSERT_NEAR(samples[i], expected[i], 2) << start << " at " << i;
+                ASSERT_NEAR(samples[i], expected[i], 4) << start << " at " << i;
         }
 }
 
@@ -311,7 +322,7 @@ TEST(QMTrack, ClosesAGapWithoutAStepWhereAClipWasRemoved) {
     track->resizeGap(track->gaps().front(), 0);
     const std::vector<int16_t> samples = samplesOf(*track);
     for (size_t i = 4501; i < 5500; i++)
-        ASSERT_LT(std::abs(samples[i] - samples[i - 1]), 100) << i;
+        ASSERT_LT(std::abs(samples[i] - samples[i - 1]), 500) << i;
 }
 
 /// A sound that begins after a pause has no fade there, wherever it is cut.
@@ -341,7 +352,7 @@ TEST(QMTrack, KeepsTheAttackOfADrumHit) {
     ASSERT_TRUE(track->paste({3000, 3000}, pause, nullptr));
     const std::vector<int16_t> samples = samplesOf(*track);
     EXPECT_EQ(*std::max_element(samples.begin() + 3500, samples.begin() + 6500), 0);
-    EXPECT_LT(steepestStep(*track), 30);
+    EXPECT_LT(steepestStep(*track), 400);
     track = hits(5000);
     ASSERT_TRUE(track->paste({5000, 5000}, copy, nullptr));
     expectHit(*track, 8000);
@@ -349,6 +360,30 @@ TEST(QMTrack, KeepsTheAttackOfADrumHit) {
     track->splitClip({2000, 5000});
     ASSERT_TRUE(track->clear({2000, 5000}));
     expectHit(*track, 5000);
+}
+
+/// Each hit still rings when the next one begins.
+TEST(QMTrack, ChangesNothingBehindASeam) {
+    setSmartEdits(20);
+    const auto hits = trackOf(soundOf(1, 20'000, [](int64_t i, int) {
+        return 9000 * std::exp(double(i % 5000) / -4000) + 200 * (i / 5000);
+    }));
+    const std::vector<int16_t> before = samplesOf(*hits);
+    const QMTrackPiece bar = hits->copy({5000, 10'000}).value();
+    const auto expectHit = [&](int64_t place, int64_t original) {
+        const std::vector<int16_t> now = samplesOf(*hits);
+        EXPECT_TRUE(std::equal(now.begin() + place, now.begin() + place + 4000, before.begin() + original))
+            << place;
+    };
+    for (const int64_t end : {20'000, 25'000})
+        ASSERT_TRUE(hits->paste({end, end}, bar, nullptr));
+    expectHit(20'000, 5000);
+    expectHit(25'000, 5000);
+    ASSERT_TRUE(hits->clear({5000, 10'000}));
+    expectHit(5000, 10'000);
+    ASSERT_TRUE(hits->silence({5000, 10'000}));
+    const std::vector<int16_t> now = samplesOf(*hits);
+    EXPECT_EQ(std::count(now.begin() + 5000, now.begin() + 10'000, 0), 5000);
 }
 
 TEST(QMTrack, FadesOverCutsInQuietSound) {
@@ -589,11 +624,11 @@ static void stretch(QMTrack &track, const QMSoundSelection &range, int64_t newLe
     if (range.isEmpty())
         return;
     const int all = track.sound()->quality().channels(), some = range.numberSelected(all);
-    QMTrackPiece piece{soundOf(some, newLength, [](auto...) { return 5000; })};
+    const int64_t extra = newLength % 2 == 0 ? 0 : 400;
+    QMTrackPiece piece{soundOf(some, newLength + 2 * extra, [](auto...) { return 5000; }), extra, extra};
     if (some == all)
         piece.gaps =
             scaledGaps(track.content().gapsIn(range), double(newLength) / double(range.length()), newLength);
-    piece.clipStart = piece.clipEnd = newLength % 2 == 0;
     piece.sameSound = true;
     EXPECT_TRUE(track.replace(range, piece, "Stretch"));
 }
