@@ -68,7 +68,14 @@ static platform::Result<> wakeUps(const QVariantList &dates) {
 int main(int argc, char **argv) {
     if (const std::optional<int> status = answerWithoutWindow(argc, argv))
         return *status;
+    // Palettes and the views of effect units need a desktop that lets programs place and join windows. On
+    // Wayland, desktops do so only for programs that speak X11.
+    const bool isChosen = qEnvironmentVariableIsSet("QT_QPA_PLATFORM");
+    if (!isChosen)
+        qputenv("QT_QPA_PLATFORM", "xcb;wayland");
     QMVelmoraApplication application(argc, argv);
+    if (!isChosen)
+        qunsetenv("QT_QPA_PLATFORM"); // programs that the editor starts choose for themselves
     QStringList arguments = QMVelmoraApplication::arguments().mid(1);
     bool isHidden = false;
     if (const QString unknown = takeOptions(arguments, isHidden); !unknown.isEmpty()) {

@@ -7,12 +7,8 @@
 #include "platform/desktop/FileDialogs.h"
 #include "platform/events/Undo.h"
 
-#include <QApplication>
-#include <QDeadlineTimer>
 #include <QEvent>
 #include <QFileInfo>
-#include <QWindow>
-#include <chrono>
 
 using platform::CommandItem;
 using platform::CommandTable;
@@ -46,21 +42,6 @@ void Document::setName(const QString &name) {
 
 QWidget *Document::window() const { return _window; }
 
-static constexpr std::chrono::milliseconds UntilReturned(300);
-
-/// Gives a window the focus. On Wayland, only the window that has it can pass it on, and there is none for a
-/// moment after a dialog has closed.
-static void activate(QWidget &window) {
-    window.activateWindow();
-    if (QGuiApplication::focusWindow() || !QGuiApplication::platformName().startsWith("wayland"))
-        return;
-    const auto passOn = [&window, returning = QDeadlineTimer(UntilReturned)] {
-        if (!returning.hasExpired() && !QApplication::activeModalWidget())
-            window.activateWindow();
-    };
-    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &window, passOn, Qt::SingleShotConnection);
-}
-
 void Document::showWindow() {
     if (!_window) {
         _window = makeWindow();
@@ -73,16 +54,11 @@ void Document::showWindow() {
     _window->setWindowState(_window->windowState() & ~Qt::WindowMinimized);
     _window->show();
     _window->raise();
-    activate(*_window);
+    _window->activateWindow();
 }
 
 bool Document::eventFilter(QObject *window, QEvent *event) {
-    if (window != _window)
-        return false;
-    // On Wayland, Qt draws a new title only together with a part of the content.
-    if (event->type() == QEvent::WindowTitleChange || event->type() == QEvent::ModifiedChange)
-        _window->update(0, 0, 1, 1);
-    if (event->type() != QEvent::Close)
+    if (window != _window || event->type() != QEvent::Close)
         return false;
     event->ignore();
     askToClose();
@@ -302,8 +278,11 @@ void Document::exportWith(const Writing &writing) {
 
 void Document::askToLeave(const Answer &mayLeave) {
     _leaving.push_back(mayLeave);
-    if (_leaving.size() > 1)
+    if (_leaving.size() > 1) { // the question may lie behind other windows
+        if (_window)
+            showWindow();
         return;
+    }
     finishWork([self = shared_from_this()](bool finished) {
         if (finished)
             self->afterSaving([self] { self->decideToLeave(); });

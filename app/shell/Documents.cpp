@@ -5,6 +5,7 @@
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/desktop/Commands.h"
+#include "platform/desktop/ForeignWindows.h"
 #include "platform/events/Threads.h"
 #include "platform/system/Files.h"
 
@@ -188,8 +189,10 @@ bool Documents::openFile(const QString &path) {
     for (const auto &document : _documents) {
         if (document->path() != path && !document->file().isSameFile(file))
             continue;
-        if (document->window())
+        if (QWidget *window = document->window()) {
+            platform::bringToFront(*window);
             document->showWindow();
+        }
         return true;
     }
     return std::ranges::any_of(_openers, [&](const Opener &opener) { return opener(path) != nullptr; });

@@ -4,19 +4,16 @@
 
 #include <QDataStream>
 #include <QDeadlineTimer>
-#include <QGuiApplication>
 #include <QLocalSocket>
 #include <QStandardPaths>
 #include <QThread>
 
 static constexpr int MostMilliseconds = 5000, MillisecondsBetweenTries = 20;
-static constexpr const char *TokenVariable = "XDG_ACTIVATION_TOKEN";
 
 /// Returns the socket's path, in a folder that only the user can access.
 static QString socketPath() {
-    QString screen = qEnvironmentVariable("WAYLAND_DISPLAY", qEnvironmentVariable("DISPLAY"));
     return QStandardPaths::writableLocation(QStandardPaths::RuntimeLocation) + "/velmora-pro" +
-           screen.replace('/', '-');
+           qEnvironmentVariable("DISPLAY");
 }
 
 FirstStart::FirstStart() : _lock(socketPath() + ".lock") {
@@ -42,14 +39,11 @@ void FirstStart::receive() {
         QDataStream stream(socket);
         stream.startTransaction();
         QStringList paths;
-        QByteArray token;
-        stream >> paths >> token;
+        stream >> paths;
         if (!stream.commitTransaction())
             return;
         socket->write("ok");
         socket->flush();
-        // With this token, the desktop allows a window to come to the front.
-        qputenv(TokenVariable, token);
         Q_EMIT came(paths);
     });
 }
@@ -61,7 +55,7 @@ static bool areTaken(const QStringList &paths, const QDeadlineTimer &end) {
     if (!socket.waitForConnected(int(end.remainingTime())))
         return false;
     QDataStream stream(&socket);
-    stream << paths << qgetenv(TokenVariable);
+    stream << paths;
     return socket.waitForReadyRead(int(end.remainingTime()));
 }
 

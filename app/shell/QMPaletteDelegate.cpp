@@ -5,7 +5,6 @@
 #include "framework/editor/QMVelmoraController.h"
 #include "platform/base/FourChars.h"
 #include "platform/desktop/Focus.h"
-#include "platform/desktop/ForeignWindows.h"
 #include "platform/desktop/TabKey.h"
 #include "platform/desktop/WindowFrames.h"
 #include "platform/system/UserDefaults.h"
@@ -25,7 +24,6 @@
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
-#include <chrono>
 
 using platform::CommandTable;
 using platform::UserDefaults;
@@ -40,45 +38,16 @@ QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
             Qt::QueuedConnection);
 }
 
-/// Returns whether a window can appear without getting the focus. On Wayland, and without a screen, it can't.
-static bool canAppearQuietly() { return QGuiApplication::platformName() == "xcb"; }
-
-/// Some desktops on Wayland treat a window that belongs to another one as its dialog. A click on the document
-/// then activates the palette, and the document stays behind other windows. On such desktops, palettes don't
-/// belong to a window.
-static bool standsAlone = false;
-static constexpr std::chrono::milliseconds UntilFocused(100);
-
-bool QMPaletteDelegate::eventFilter(QObject *, QEvent *event) {
-    if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::NonClientAreaMouseButtonPress)
-        QTimer::singleShot(UntilFocused, this, &QMPaletteDelegate::leaveOwner);
-    return false;
-}
-
-void QMPaletteDelegate::leaveOwner() {
-    if (!isActiveWindow())
-        return;
-    standsAlone = true;
-    platform::floatAbove(*windowHandle(), nullptr);
-}
-
-void QMPaletteDelegate::setOwner(QWidget *owner) {
-    _owner = owner;
-    if (owner && !platform::canPlaceWindows())
-        owner->windowHandle()->installEventFilter(this);
-}
-
-/// Makes the palette belong to the window in front, since desktops keep it above that one. On X11, they only
-/// look at this when the palette appears, so it has to be shown anew. It must not ask for the focus: while
-/// two documents open, each would take the focus from the other again and again.
+/// Makes the palette belong to the window in front, since desktops keep it above that one. They only look at
+/// this when the palette appears, so it has to be shown anew, but not while a dialog has the focus, which it
+/// would cover. It must not ask for the focus: while two documents open, each would take the focus from the
+/// other again and again.
 void QMPaletteDelegate::stayAboveFront() {
     QWidget *front = platform::frontWindow();
-    if (!isVisible() || isActiveWindow() || !front || front == _owner || standsAlone)
+    if (!isVisible() || !front || !front->isActiveWindow() || front == _owner)
         return;
-    if (!canAppearQuietly()) {
-        setOwner(front);
-        return platform::floatAbove(*windowHandle(), front->windowHandle());
-    }
+    if (front->windowFlags().testFlag(Qt::WindowStaysOnTopHint)) // such a window also covers palettes
+        return;
     const QRect place = geometry();
     hide();
     destroy(); // some desktops move a window up by a title bar each time it reappears, but not a new one
@@ -161,17 +130,13 @@ void QMPaletteDelegate::placeBeside(QWidget &document) {
 }
 
 void QMPaletteDelegate::showEvent(QShowEvent *) {
-    setOwner(platform::frontWindow());
-    if (_owner && platform::canPlaceWindows() && !UserDefaults::standard().value(_className).isValid()) {
+    _owner = platform::frontWindow();
+    if (_owner && !UserDefaults::standard().value(_className).isValid()) {
         placeBeside(*_owner);
         _placed = geometry();
     }
-    if (_owner && !standsAlone)
+    if (_owner)
         windowHandle()->setTransientParent(_owner->windowHandle());
-    // On Wayland, Qt would close the palette together with its owner. The desktop already knows the owner by
-    // now, so Qt can forget it.
-    if (!canAppearQuietly())
-        QTimer::singleShot(0, this, [this] { windowHandle()->setTransientParent(nullptr); });
     rememberVisible(true);
 }
 

@@ -39,12 +39,9 @@ protected:
     /// the document.
     void keyPressEvent(QKeyEvent *event) override;
     bool focusNextPrevChild(bool next) override;
-    bool eventFilter(QObject *document, QEvent *event) override;
 
 private:
-    void setOwner(QWidget *owner);
     void stayAboveFront();
-    void leaveOwner();
     using Worths = std::vector<std::pair<QRect, int>>;
     Worths worthSeeing(const QWidget &document) const;
     void rememberVisible(bool visible);

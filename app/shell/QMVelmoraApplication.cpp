@@ -14,6 +14,7 @@
 #include "framework/services/QMTaskView.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/FileDialogs.h"
+#include "platform/desktop/ForeignWindows.h"
 #include "platform/desktop/OutlinedStyle.h"
 #include "platform/desktop/OwnViews.h"
 #include "platform/desktop/WindowFrames.h"
@@ -175,12 +176,11 @@ void QMVelmoraApplication::followDocuments() {
     guardSession();
 }
 
-/// Tells the desktop about unsaved documents. Wayland sessions end without asking programs; X11 sessions call
-/// endSession.
+/// Tells the desktop about unsaved documents if it has no session manager, which would call endSession.
 void QMVelmoraApplication::guardSession() {
     if (std::ranges::none_of(Documents::shared().all(), &Document::isEdited))
         _unsaved.reset();
-    else if (!_unsaved && platformName() != "xcb")
+    else if (!_unsaved && sessionId().isEmpty())
         _unsaved.emplace(tr("There are unsaved documents."));
 }
 
@@ -190,7 +190,7 @@ void QMVelmoraApplication::open(const QStringList &files) {
         return;
     }
     if (QWidget *front = platform::frontWindow()) {
-        front->activateWindow();
+        platform::bringToFront(*front);
         return;
     }
     if (UserDefaults::standard().integer("QMNoUntitledSound") == 0)

@@ -3,7 +3,6 @@
 #include "app/shell/Documents.h"
 #include "app/shell/QMPaletteDelegate.h"
 #include "platform/desktop/Commands.h"
-#include "platform/desktop/WindowFrames.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QApplication>
@@ -83,8 +82,7 @@ void placeDocumentWindow(QWidget &window, int overviewHeight) {
     place.moveLeft(std::clamp(place.left(), room.left(), room.right() + 1 - place.width()));
     if (place.bottom() > room.bottom())
         place.moveTop(room.top());
-    if (platform::canPlaceWindows())
-        place = besidePalettes(place, window.minimumSizeHint());
+    place = besidePalettes(place, window.minimumSizeHint());
     // A window that grows while it appears would have its title bar above the screen.
     window.resize((place.size() - title).expandedTo(window.minimumSizeHint()));
     window.move(place.topLeft());

@@ -175,7 +175,7 @@ void Focus::returnFrom(const QWidget &dialog, QWidget *palette) {
         return;
     _next = usableWindow(owner->windowHandle());
     giveFocus(_next->winId());
-    // On Wayland, or if the window manager disagrees, it is asked once the dialog has gone.
+    // If the window manager disagrees, it is asked once the dialog has gone.
     if (!std::exchange(_heir, _next))
         QTimer::singleShot(0, this, &Focus::activateHeir);
 }
@@ -196,25 +196,13 @@ void Focus::noteClosed(const QWidget &window) {
         _choosing.start(UntilChosen);
 }
 
-/// Returns the window in which the user worked last, apart from one that closes, or else any other.
-QWidget *Focus::lastSeen(const QWindow *closing) const {
+/// Returns the window in which the user worked last, or else any other.
+QWidget *Focus::lastSeen() const {
     QWidget *seen = nullptr;
     for (QWidget *window : QApplication::topLevelWidgets() + QWidgetList(_used.begin(), _used.end()))
-        if (window && window->isVisible() && !window->isMinimized() && window->windowType() == Qt::Window &&
-            window->windowHandle() != closing)
+        if (window && window->isVisible() && !window->isMinimized() && window->windowType() == Qt::Window)
             seen = window;
     return seen;
-}
-
-/// Called when a document or main window opens. Some desktops on Wayland give the focus of a window that
-/// disappears to the one that had it before, such as a palette, and let passOn() change nothing. But if the
-/// window belongs to another one, that one gets the focus.
-void Focus::nameHeir(QWindow *window) {
-    disconnect(window, &QWindow::visibleChanged, this, nullptr);
-    connect(window, &QWindow::visibleChanged, this, [this, window](bool visible) {
-        if (const QWidget *heir = visible ? nullptr : lastSeen(window))
-            floatAbove(*window, heir->windowHandle());
-    });
 }
 
 /// Window managers may choose a window that has opened behind the user's work, and leave it there: typed text
@@ -255,8 +243,6 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
     }
     if (event->type() == QEvent::Show && isDialog(*widget))
         awaitEnd(*widget);
-    if (event->type() == QEvent::Show && widget->windowType() == Qt::Window)
-        nameHeir(widget->windowHandle());
     if (event->type() == QEvent::Hide && !isDialog(*widget))
         noteClosed(*widget);
     return false;

@@ -37,8 +37,7 @@ private:
     void returnFrom(const QWidget &dialog, QWidget *palette);
     void activateHeir();
     void noteClosed(const QWidget &window);
-    QWidget *lastSeen(const QWindow *closing = nullptr) const;
-    void nameHeir(QWindow *window);
+    QWidget *lastSeen() const;
     bool passOn(QWidget &chosen);
     QWidget *currentWindow() const;
 

@@ -1,8 +1,6 @@
 #include "platform/desktop/ForeignWindows.h"
 
 #include <QGuiApplication>
-#include <qpa/qplatformnativeinterface.h>
-#include <wayland-client-core.h>
 
 // These headers come last, because they define names such as Bool and None.
 #include <X11/Xlib.h>
@@ -43,21 +41,24 @@ void announceFocus(WId window) {
     XFlush(display());
 }
 
-/// Returns what stands for a window on Wayland, or null elsewhere.
-static wl_proxy *toplevel(QWindow *window) {
-    return static_cast<wl_proxy *>(
-        QGuiApplication::platformNativeInterface()->nativeResourceForWindow("xdg_toplevel", window));
-}
-
-void floatAbove(QWindow &window, QWindow *owner) {
-    constexpr uint32_t SetParent = 1; // a request of the protocol "xdg-shell"
-    if (wl_proxy *proxy = toplevel(&window))
-        wl_proxy_marshal(proxy, SetParent, owner ? toplevel(owner) : nullptr);
-}
-
 void giveFocus(WId window) {
     if (display())
         XSetInputFocus(display(), window, RevertToParent, CurrentTime);
+}
+
+void bringToFront(QWidget &window) {
+    if (display()) {
+        constexpr long ByUser = 2;
+        XEvent event = {};
+        event.xclient.type = ClientMessage;
+        event.xclient.window = window.winId();
+        event.xclient.message_type = XInternAtom(display(), "_NET_ACTIVE_WINDOW", False);
+        event.xclient.format = 32;
+        event.xclient.data.l[0] = ByUser;
+        XSendEvent(display(), DefaultRootWindow(display()), False,
+                   SubstructureNotifyMask | SubstructureRedirectMask, &event);
+    }
+    window.activateWindow();
 }
 
 } // namespace platform

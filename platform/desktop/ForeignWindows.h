@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QWindow>
+#include <QWidget>
 
 namespace platform {
 
@@ -15,11 +15,11 @@ void keepKeys(WId window);
 /// the dialog has closed, the menus and shortcuts of the window would react to no key.
 void announceFocus(WId window);
 
-/// Makes a visible window belong to another one, above which the desktop then keeps it, or to none. Does
-/// nothing on X11, where desktops would only notice it when the window appears.
-void floatAbove(QWindow &window, QWindow *owner);
-
-/// Gives the focus to a window at once, past the window manager. Does nothing on Wayland.
+/// Gives the focus to a window at once, past the window manager.
 void giveFocus(WId window);
+
+/// Brings a window to the front because of something that the user has done in another program. Some desktops
+/// refuse this to Qt, since it names the time of the last click or key in our own windows.
+void bringToFront(QWidget &window);
 
 } // namespace platform

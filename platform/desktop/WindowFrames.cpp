@@ -15,8 +15,6 @@
 
 namespace platform {
 
-bool canPlaceWindows() { return !QGuiApplication::platformName().startsWith("wayland"); }
-
 QMargins windowBorder() {
     for (const QWindow *window : QGuiApplication::topLevelWindows())
         if (window->isVisible() && window->type() == Qt::Window && window->frameMargins().top() > 0)

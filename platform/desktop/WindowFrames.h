@@ -45,10 +45,6 @@ qint64 commonArea(const QRect &one, const QRect &other);
 /// window is larger than the room, its title bar stays visible. Frames include the border.
 QPoint bestPlace(const QRect &wish, const QRect &room, const std::function<qint64(const QRect &place)> &cost);
 
-/// Returns whether windows appear where the program wants them. On Wayland, only the desktop knows their
-/// places.
-bool canPlaceWindows();
-
 /// Returns the size of the border that the desktop adds to windows.
 QMargins windowBorder();
 

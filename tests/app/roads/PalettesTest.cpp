@@ -101,6 +101,8 @@ TEST_F(Roads, AClosedWindowLeavesTheKeysToOneThatIsSeen) {
 }
 
 TEST_F(Roads, InAPaletteTheSpaceBarPlaysTheSoundInFrontAndPressesNothingThere) {
+    if (ranOnScreen("Roads.InAPalette*"))
+        return;
     QWidget tool;
     QCheckBox elsewhere(&tool);
     choose(*_document->window(), "Tools", "Markers");
