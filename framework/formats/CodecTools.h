@@ -46,7 +46,7 @@ platform::Result<QMSoundData> soundFromTool(const QString &program, const QStrin
 /// unsigned if they have 8 bits.
 class QMToolWriter : public QMSoundFormatWriter {
 public:
-    platform::Result<> writeBlock(const void *samples, int64_t bytes) final;
+    platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
     platform::Result<> endWriteData() override;
 
 protected:

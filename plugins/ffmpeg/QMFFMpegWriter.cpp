@@ -179,6 +179,9 @@ QStringList QMFFMpegWriter::outputArguments(int64_t frames) {
     return {"-f", "adts", placeToEncode(_path, frames)};
 }
 
+/// The run-up, in blocks and in frames of the file.
+constexpr int AacBlocks = 8, AacRunUp = AacBlocks * 1024;
+
 Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &quality, int64_t &) try {
     const auto tool = findCodecTool("ffmpeg");
     if (!tool)
@@ -201,6 +204,12 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     arguments += *inputs + encoding.arguments + _otherSounds + tagArguments();
     if (frames == 0) // a recording, whose file grows with it
         arguments += {"-flush_packets", "1"};
+    else if (_kind.tags != MediaKind::Tags::Adts && !_kind.codecs.empty() &&
+             _kind.codecFor(_metadata) == codec::Aac) // ADTS can't hide the end of the run-up
+        _runUp = std::llround(AacRunUp * _quality.rate() / _rate);
+    if (_runUp > 0) // It is only encoded, and doesn't get into the file.
+        arguments += {"-filter:a:0", QString("asetpts=PTS-%1/TB").arg(AacRunUp / _rate, 0, 'g', 17),
+                      "-bsf:a:0", QString("noise=drop=lt(n\\,%1)").arg(AacBlocks)};
     arguments += QStringList{"-ar", QString::number(std::lround(_rate))} + outputArguments(frames);
     if (Result<> started = startTool(*tool, arguments, quality, encoding.bits); !started)
         return started;
@@ -209,20 +218,37 @@ Result<> QMFFMpegWriter::startWriteData(int64_t frames, const QMSoundQuality &qu
     return platform::errorWithText(error.what());
 }
 
+/// Writes the run-up before the first block: the beginning of the sound, backwards, and repeated if the block
+/// is short. The encoder of AAC makes a part of a sudden start too loud, which would grow to a click when a
+/// file is edited several times.
+Result<> QMFFMpegWriter::writeBlock(const void *samples, int64_t bytes) {
+    if (const int64_t frames = std::exchange(_runUp, 0); frames > 0) {
+        const int64_t size = _quality.sample();
+        std::vector<std::byte> backwards(size_t(frames * size));
+        for (int64_t i = 0; i < frames; i++)
+            std::copy_n(static_cast<const std::byte *>(samples) + i * size % bytes, size,
+                        backwards.end() - (i + 1) * size);
+        _added += frames;
+        if (Result<> written = QMToolWriter::writeBlock(backwards.data(), frames * size); !written)
+            return written;
+    }
+    return QMToolWriter::writeBlock(samples, bytes);
+}
+
 /// Adds silence, because decoders of WMA omit the first and the last block.
 Result<> QMFFMpegWriter::writeSilence() {
     const bool isVersion1 = _metadata[MediaKind::WmaVersion].toInt() == 1;
     const int block = _rate <= 16000 ? 512 : _rate <= 22050 || (_rate <= 32000 && isVersion1) ? 1024 : 2048;
     const int64_t frames = std::llround(block * _quality.rate() / _rate);
     const std::vector<std::byte> silence(size_t(frames * _quality.sample()));
-    _silence += frames;
+    _added += frames;
     return writeBlock(silence.data(), int64_t(silence.size()));
 }
 
 /// A file without any sound couldn't be opened again, so an empty one gets a frame of silence.
 Result<> QMFFMpegWriter::endWriteData() {
     const std::vector<std::byte> frame(size_t(_quality.sample()));
-    if (framesWritten() == _silence)
+    if (framesWritten() == _added)
         if (Result<> written = writeBlock(frame.data(), int64_t(frame.size())); !written)
             return written;
     if (needsSilence())
@@ -234,7 +260,7 @@ Result<> QMFFMpegWriter::endWriteData() {
 Result<> QMFFMpegWriter::endWrite() {
     constexpr int AacDelay = 1024;
     Extent extent{.first = _kind.tags == MediaKind::Tags::Asf ? 0 : AacDelay,
-                  .frames = std::llround(double(framesWritten() - _silence) * _rate / _quality.rate())};
+                  .frames = std::llround(double(framesWritten() - _added) * _rate / _quality.rate())};
     if (!_kind.codecs.empty() && _kind.codecFor(_metadata) == codec::Aac)
         extent.bitRate = _metadata[_kind.rateKey].toInt();
     if (_isAdts)

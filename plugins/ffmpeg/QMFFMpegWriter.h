@@ -13,6 +13,7 @@ public:
     platform::Result<> startWriteFile(const QString &path, const QVariantMap &metadata) override;
     platform::Result<> startWriteData(int64_t frames, const QMSoundQuality &quality,
                                       int64_t &blockBytes) override;
+    platform::Result<> writeBlock(const void *samples, int64_t bytes) override;
     platform::Result<> endWriteData() override;
     platform::Result<> endWrite() override;
 
@@ -43,7 +44,8 @@ private:
     QStringList _otherSounds; ///< arguments for ffmpeg about the other sounds of the film
     QStringList _languages;   ///< of all streams in the new file, in their order
     bool _holdsFloats = false;
-    int64_t _silence = 0; ///< the number of silent frames that were added around the sound
+    int64_t _runUp = 0; ///< the number of frames for the encoder before the sound
+    int64_t _added = 0; ///< the number of frames that were added around the sound
     std::unique_ptr<CTempFile> _chapters, _mendedFilm;
     bool _isAdts = false; ///< ffmpeg can't write the wanted kind, which is made of the file in the end
 };

@@ -67,6 +67,20 @@ TEST_F(QMAVFormatTest, KeepsLengthAndPosition) {
     }
 }
 
+TEST_F(QMAVFormatTest, EncodesTheBeginningAsWellAsTheRest) {
+    use("m4a");
+    std::vector<int16_t> samples(44'100);
+    for (size_t i = 0; i < samples.size(); i++)
+        samples[i] = int16_t(std::lround(20'000 * std::cos(double(i) * M_PI / 50)));
+    QMSoundData data{QMSoundQuality()};
+    saveAndOpen(trackOf(dataOf(samples)), data);
+    ASSERT_EQ(data.length(), 44'100);
+    std::vector<float> opened(2000);
+    data.read(opened.data(), 0, 2000);
+    for (size_t i = 0; i < opened.size(); i++)
+        ASSERT_NEAR(opened[i], float(samples[i]) / 32768, 0.03) << i;
+}
+
 TEST_F(QMAVFormatTest, OpensTheShortestSoundsAgain) {
     for (const char *kind : Kinds)
         for (const int frames : {0, 1, 500}) {
