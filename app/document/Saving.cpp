@@ -152,6 +152,15 @@ Document::Writing QMSoundDocument::prepareToWrite(const QString &path, SaveKind 
     return [=, this, choice = SaveChoice{_format, {}}] { return writeFile(path, kind, choice); };
 }
 
+/// Notes which file has the picture of the film after a save.
+static void followFilm(QVariantMap &metadata, FilmPicture picture, const QString &path, bool isCopy) {
+    const bool isThere = isFilmThere(metadata); // false if the new file has replaced it
+    if (picture == FilmPicture::Kept && !(isCopy && isThere))
+        noteFilm(metadata, path);
+    else if (picture == FilmPicture::Lost && !isThere)
+        metadata.remove(key::Film);
+}
+
 Result<> QMSoundDocument::writeFile(const QString &path, SaveKind kind, const SaveChoice &choice) {
     if (!choice.format || !choice.format->properties().canWrite)
         return platform::errorWithText(tr("Velmora cannot write in this file format"));
@@ -168,16 +177,12 @@ Result<> QMSoundDocument::writeFile(const QString &path, SaveKind kind, const Sa
         return Error::cancelled();
     task->setTaskName(tr("Export to format: %1").arg(choice.format->localizedFormatName()));
     const auto mayCutOff = [this](double decibels) { return askToCutOff(decibels); };
-    const QString film = now->metadata[key::Film].toString(); // which has the picture, if there is one
-    const bool isFilm = now->isOnDisk(choice) && now->onDisk.file.isSameFile(FileState::of(film));
-    const bool keepsFilm = isFilm || (!film.isEmpty() && choice.format->keepsFilm(now->metadata));
+    const FilmPicture picture = pictureFor(*now, *choice.format, now->isOnDisk(choice));
+    if (picture != FilmPicture::Kept)
+        now->metadata.remove(key::Film);
     if (Result<> written = now->write(path, choice, *task, mayCutOff); !written)
         return written;
-    const bool replacesFilm = FileState::of(path).isSameFile(FileState::of(film));
-    if (keepsFilm && (kind != SaveKind::SaveTo || replacesFilm))
-        platform::inMain([&] { noteFilm(_metadata, replacesFilm ? film : path); });
-    else if (replacesFilm)
-        platform::inMain([&] { _metadata.remove(key::Film); });
+    platform::inMain([&] { followFilm(_metadata, picture, path, kind == SaveKind::SaveTo); });
     if (kind != SaveKind::SaveTo)
         platform::inMain([&, file = FileState::of(path)] {
             takeOver(choice, {file, choice.format, now->contentNumber, choice.format->mixes(now->tracks)});
@@ -264,8 +269,6 @@ void QMSoundDocument::takeOver(const SaveChoice &choice, const OnDisk &onDisk) {
         metadata.remove(QMSoundFormat::MoreThanStereo);
         notePartsOfNewFile(metadata, *choice.format, onDisk.contentNumber == _originalContent);
     }
-    if (choice.format->keepsFilm({}) && !isFilmThere(metadata))
-        metadata.remove(key::Film); // the new file has no picture
     metadata[key::FileSize] = onDisk.file.size;
     _format = choice.format;
     _onDisk = onDisk;

@@ -43,13 +43,6 @@ bool isMono(const SoundContents &contents) {
                                [](const auto &track) { return track->sound()->quality().channels() == 1; });
 }
 
-/// Returns whether the picture of the film would be missed in a file that doesn't get it. Where the sound was
-/// saved as a file of its own since, that has no picture to lose.
-bool missesFilm(const SoundContents &contents, const QMSoundFormat &format) {
-    return contents.file.isSameFile(FileState::of(contents.metadata[key::Film].toString())) ||
-           (format.keepsFilm({}) && !isFilmThere(contents.metadata));
-}
-
 /// The file that is going to be written.
 struct NewFile {
     QVariantMap metadata;
@@ -57,7 +50,7 @@ struct NewFile {
 
     NewFile(const SoundContents &contents, const SaveChoice &choice) :
         metadata(metadataFor(contents, choice)) {
-        if (!choice.format->keepsFilm(metadata) && !missesFilm(contents, *choice.format))
+        if (pictureFor(contents, *choice.format, contents.tracks.empty()) == FilmPicture::NotMissed)
             metadata.remove(key::Film);
         if (!contents.tracks.empty())
             encoding = choice.format->encodingFor(metadata, qualityOf(contents));
@@ -124,6 +117,17 @@ QStringList soundLost(const SoundContents &contents, const SaveChoice &choice, c
 
 } // namespace
 
+FilmPicture pictureFor(const SoundContents &contents, const QMSoundFormat &format, bool isCopied) {
+    const QVariantMap &metadata = contents.metadata;
+    if (!metadata.contains(key::Film))
+        return FilmPicture::NotMissed;
+    if (!isCopied && format.keepsFilm(metadata))
+        return isFilmThere(metadata) ? FilmPicture::Kept : FilmPicture::Lost;
+    if (!contents.file.isSameFile(FileState::of(metadata[key::Film].toString())))
+        return FilmPicture::NotMissed;
+    return isCopied ? FilmPicture::Kept : FilmPicture::Lost;
+}
+
 QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice) {
     return thingsLost(contents, choice, {contents, choice});
 }
@@ -154,8 +158,5 @@ Result<> writeContents(const SoundContents &contents, const QString &path, const
         const double excess = cutOff(written.peak(), contents.encoding);
         return excess == 0 || !mayCutOff || mayCutOff(excess);
     });
-    QVariantMap metadata = metadataFor(contents, choice);
-    if (!isFilmThere(metadata)) // otherwise the sound would get another picture, or couldn't be saved
-        metadata.remove(key::Film);
-    return writer->writeTracks(contents.tracks, path, metadata, task);
+    return writer->writeTracks(contents.tracks, path, metadataFor(contents, choice), task);
 }

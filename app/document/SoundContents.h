@@ -33,6 +33,15 @@ struct SaveChoice {
     QVariantMap changes = {};
 };
 
+/// What becomes of the picture of the film from which a sound comes.
+enum class FilmPicture {
+    Kept,
+    Lost,      ///< so the user is asked
+    NotMissed, ///< there is none, or the sound has had a file without it before
+};
+/// Decides that for a new file. If `isCopied`, that is the old one with other tags.
+FilmPicture pictureFor(const SoundContents &contents, const QMSoundFormat &format, bool isCopied);
+
 /// Returns what a file couldn't keep of the tracks and their metadata, as sentences for the user.
 QStringList thingsLost(const SoundContents &contents, const SaveChoice &choice);
 

@@ -4,13 +4,11 @@
 #include "framework/formats/OtherSounds.h"
 
 #include <QCoreApplication>
-#include <QCryptographicHash>
-#include <QFile>
 #include <QFileInfo>
 
 namespace {
 
-constexpr char Key[] = "QMFileParts", KeyOfFilm[] = "QMPartsOfFilm", SampleOfFilm[] = "QMFilmSample";
+constexpr char Key[] = "QMFileParts", KeyOfFilm[] = "QMPartsOfFilm", SizeOfFilm[] = "QMFilmSize";
 
 struct Texts {
     Q_DECLARE_TR_FUNCTIONS(FileParts)
@@ -21,17 +19,6 @@ void note(QVariantMap &metadata, const char *key, FilePart part) {
     if (!parts.contains(int(part)))
         parts.push_back(int(part));
     metadata[key] = parts;
-}
-
-/// Returns a value that two films don't share: their size and a hash of what lies in their middle, which is
-/// picture or sound in all kinds of films. Returns an empty one if there is no such file.
-QByteArray sampleOf(const QString &path) {
-    constexpr qint64 Bytes = 1 << 16;
-    QFile film(path);
-    if (!QFileInfo(path).isFile() || !film.open(QIODevice::ReadOnly) || !film.seek(film.size() / 2))
-        return {};
-    return QByteArray::number(film.size()) + ' ' +
-           QCryptographicHash::hash(film.read(Bytes), QCryptographicHash::Md5).toHex();
 }
 
 } // namespace
@@ -73,14 +60,13 @@ void notePartOfFilm(QVariantMap &metadata, FilePart part) { note(metadata, KeyOf
 
 void noteFilm(QVariantMap &metadata, const QString &path) {
     metadata[key::Film] = QFileInfo(path).absoluteFilePath();
-    metadata[SampleOfFilm] = sampleOf(path);
+    metadata[SizeOfFilm] = QFileInfo(path).size();
 }
 
-void leaveFilm(QVariantMap &metadata) { metadata[SampleOfFilm] = QByteArray("none"); }
+void leaveFilm(QVariantMap &metadata) { metadata.remove(SizeOfFilm); }
 
 bool isFilmThere(const QVariantMap &metadata) {
-    return !metadata.contains(key::Film) || !metadata.contains(SampleOfFilm) ||
-           metadata[SampleOfFilm].toByteArray() == sampleOf(metadata[key::Film].toString());
+    return metadata[SizeOfFilm] == QFileInfo(metadata[key::Film].toString()).size();
 }
 
 void forgetPart(QVariantMap &metadata, FilePart part) {

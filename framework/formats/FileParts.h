@@ -32,8 +32,8 @@ bool hasPart(const QVariantMap &metadata, FilePart part);
 void noteFilm(QVariantMap &metadata, const QString &path);
 /// Notes that files don't get the picture of the film, because they only have a part of its sound.
 void leaveFilm(QVariantMap &metadata);
-/// Returns false if the film has been moved, or replaced by another one, since it was noted. Its date doesn't
-/// matter, which changes when a copy comes back.
+/// Returns whether the film is where it was noted, and has the same size. Its date doesn't matter, which
+/// changes when a copy comes back.
 bool isFilmThere(const QVariantMap &metadata);
 
 /// Returns the sentence that tells the user that a part is lost.

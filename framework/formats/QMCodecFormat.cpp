@@ -1,6 +1,7 @@
 #include "framework/formats/QMCodecFormat.h"
 
 #include "framework/dialogs/QMFormatController.h"
+#include "framework/formats/FileParts.h"
 #include "framework/formats/MetadataKeys.h"
 #include "framework/formats/Speakers.h"
 #include "platform/system/UserDefaults.h"
@@ -71,7 +72,7 @@ SoundEncoding QMCodecFormat::encodingFor(const QVariantMap &metadata, const QMSo
 
 QStringList QMCodecFormat::unfaithfulReasons(const Tracks &tracks, const QVariantMap &metadata) const {
     QStringList reasons = clipsLost(tracks) + envelopesLost(tracks) + effectsLost(tracks);
-    if (!keepsFilm(metadata))
+    if (!keepsFilm(metadata) || !isFilmThere(metadata))
         reasons = movieLost(metadata) + reasons;
     reasons = (_descriptor.keepsApart(tracks) ? volumesLost(tracks) : tracksMixed(tracks)) + reasons;
     if (!_descriptor.keepsMarkers)

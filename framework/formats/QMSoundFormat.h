@@ -62,7 +62,7 @@ public:
     };
     virtual Properties properties() const { return {}; }
 
-    /// Returns whether a file gets the picture of the film from which the sound with this metadata comes.
+    /// Returns whether a file can keep the picture of the film from which the sound with this metadata comes.
     virtual bool keepsFilm(const QVariantMap & /*metadata*/) const { return false; }
 
     /// Return a new reader or writer, or null if properties() says that the format has none.

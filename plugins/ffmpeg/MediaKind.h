@@ -46,7 +46,7 @@ struct MediaKind {
     bool isMp4() const { return tags == Tags::Mp4; }
     /// Returns the codec for writing, whatever the codec of the original file was.
     uint32_t codecFor(const QVariantMap &settings) const;
-    /// Returns whether a file of this kind gets the picture of the film from which the sound comes.
+    /// Returns whether a file of this kind can keep the picture of the film from which the sound comes.
     bool keepsFilm(const QVariantMap &metadata) const;
     /// Returns the sample rate for writing, because codecs don't support every rate.
     double rateFor(const QVariantMap &settings, double rate) const;

@@ -34,10 +34,6 @@ std::unique_ptr<QMSoundFormatWriter> QMAVFormat::writer() const {
     return _kind.format.canWrite ? std::make_unique<QMFFMpegWriter>(_kind) : nullptr;
 }
 
-bool QMAVFormat::keepsFilm(const QVariantMap &metadata) const {
-    return _kind.keepsFilm(metadata) && isFilmThere(metadata);
-}
-
 std::optional<QVariantMap> QMAVFormat::metadataForFile(const QString &path) const {
     QMTaskController task;
     const Result<QVariantMap> metadata = QMFFMpegReader(_kind).readMetadata(path, task);
@@ -59,7 +55,7 @@ SoundEncoding QMAVFormat::encodingFor(const QVariantMap &metadata, const QMSound
 /// whatever was done with its sound.
 static bool isOutOfStep(const QMSoundFormat::Tracks &tracks, const QVariantMap &metadata) {
     constexpr double MostSeconds = 0.04; // the duration of a frame of the picture
-    return metadata.contains(key::Film) && metadata.contains(MediaKind::SecondsInFilm) &&
+    return isFilmThere(metadata) && metadata.contains(MediaKind::SecondsInFilm) &&
            std::abs(secondsOf(tracks) - metadata[MediaKind::SecondsInFilm].toDouble()) > MostSeconds;
 }
 

@@ -10,7 +10,7 @@ public:
 
     std::unique_ptr<QMSoundFormatReader> reader() const override;
     std::unique_ptr<QMSoundFormatWriter> writer() const override;
-    bool keepsFilm(const QVariantMap &metadata) const override;
+    bool keepsFilm(const QVariantMap &metadata) const override { return _kind.keepsFilm(metadata); }
     bool recognises(QByteArrayView beginning) const override { return _kind.recognises(beginning); }
     bool recognisesNamed(QByteArrayView beginning) const override {
         return _kind.recognisesNamed ? _kind.recognisesNamed(beginning) : recognises(beginning);

@@ -323,9 +323,9 @@ TEST_F(Saving, AsksForThePictureOfAFilmUntilItIsGone) {
 
 /// A format that takes the picture from the film.
 struct FilmFormat : MixingFormat {
-    bool keepsFilm(const QVariantMap &metadata) const override { return isFilmThere(metadata); }
+    bool keepsFilm(const QVariantMap &) const override { return true; }
     QStringList unfaithfulReasons(const Tracks &, const QVariantMap &metadata) const override {
-        return keepsFilm(metadata) ? QStringList() : movieLost(metadata);
+        return isFilmThere(metadata) ? QStringList() : movieLost(metadata);
     }
 };
 
@@ -349,11 +349,8 @@ TEST_F(Saving, TakesThePictureOfNoOtherFilm) {
     EXPECT_EQ(filmFor("link", SaveKind::SaveTo), "a");
     EXPECT_EQ(filmFor("b"), "a");
     EXPECT_EQ(losses(), 0);
-    QByteArray film = *platform::readFile(path("b"));
-    ASSERT_TRUE(platform::writeFile(path("b"), film));
+    ASSERT_TRUE(platform::writeFile(path("b"), *platform::readFile(path("b"))));
     EXPECT_EQ(losses(), 0) << "a copy of the film has come back";
-    ASSERT_TRUE(platform::writeFile(path("b"), film.fill('x'))); // another film of the same size
-    EXPECT_EQ(losses(), 1);
     ASSERT_TRUE(platform::writeFile(path("b"), "Another program's film"));
     EXPECT_EQ(losses(), 1);
     EXPECT_EQ(filmFor("b"), "");

@@ -63,9 +63,9 @@ TEST(QMExportCommands, ProposesAFileOfItsOwnForEachTrack) {
 
 /// A format whose files get the picture of a film.
 struct FilmFormat : SongFormat {
-    bool keepsFilm(const QVariantMap &metadata) const override { return isFilmThere(metadata); }
+    bool keepsFilm(const QVariantMap &) const override { return true; }
     QStringList unfaithfulReasons(const Tracks &, const QVariantMap &metadata) const override {
-        return keepsFilm(metadata) ? QStringList() : movieLost(metadata);
+        return isFilmThere(metadata) ? QStringList() : movieLost(metadata);
     }
 };
 
