@@ -163,29 +163,27 @@ void Document::save(const QString &path, SaveKind kind, const Answer &saved) {
 }
 
 void Document::afterSaving(const platform::Job &job) {
-    if (_isSaving)
-        _afterSaving.push_back(job);
+    if (isSaving())
+        _waiting.push_back(job);
     else
         job();
 }
 
-/// Saves after the running save, which brings the document its file. What else waits for that one, such as
-/// closing, waits for this one and its questions, too.
-void Document::saveAgain() {
-    if (std::exchange(_isSavedNext, true))
+/// Called when a save or an export has ended. What the user wanted to save meanwhile comes first, so that the
+/// window closes only afterwards. What still has to wait does so again.
+void Document::runWaiting() {
+    if (isSaving())
         return;
-    _afterSaving.insert(_afterSaving.begin(), [self = shared_from_this()] {
-        if (!std::exchange(self->_isSavedNext, false) || !self->isEdited())
-            return;
-        self->saveInFile([self, others = std::exchange(self->_afterSaving, {})](bool) {
-            for (const platform::Job &job : others)
-                self->afterSaving(job);
-        });
-    });
+    if (std::exchange(_savesAgain, false) && isEdited())
+        return saveInFile([self = shared_from_this()](bool) { self->runWaiting(); });
+    for (const platform::Job &job : std::exchange(_waiting, {}))
+        afterSaving(job);
 }
 
-/// Returns whether the document's file will have the current state when the running save ends.
-bool Document::isBeingSaved() const { return _isSaving && !_isCopying && state() == _written; }
+/// Returns whether the document's file lacks the current state, or will lack it when the running save ends.
+bool Document::canBeSaved() const {
+    return _saving && *_saving != SaveKind::SaveTo ? state() != _written : isEdited();
+}
 
 static Result<> resultOf(const std::function<Result<>()> &writing) {
     try {
@@ -208,10 +206,9 @@ static void inBackground(const Document::Writing &writing,
 }
 
 void Document::write(const QString &path, SaveKind kind, const Writing &writing, const Answer &saved) {
-    if (_isSaving)
+    if (isSaving())
         return afterSaving([=, self = shared_from_this()] { self->write(path, kind, writing, saved); });
-    _isSaving = true;
-    _isCopying = kind == SaveKind::SaveTo;
+    _saving = kind;
     noteStateToWrite();
     const auto file = std::make_shared<FileState>();
     const auto writeAndLook = [=] {
@@ -221,16 +218,20 @@ void Document::write(const QString &path, SaveKind kind, const Writing &writing,
     };
     inBackground(writeAndLook, [self = shared_from_this(), path, kind, saved, file](const Result<> &written) {
         self->finishSave(path, kind, written, *file);
+        const Answer goOn = [self, saved](bool isSaved) {
+            self->runWaiting();
+            saved(isSaved);
+        };
         if (!written && !written.error().isCancelled())
-            self->offerAnotherPlace(path, kind, written.error(), saved);
+            self->offerAnotherPlace(path, kind, written.error(), goOn);
         else
-            saved(bool(written));
+            goOn(bool(written));
     });
 }
 
 void Document::finishSave(const QString &path, SaveKind kind, const Result<> &written,
                           const FileState &file) {
-    _isSaving = false;
+    _saving.reset();
     if (written && kind != SaveKind::SaveTo) {
         setPath(path);
         _file = file;
@@ -239,13 +240,8 @@ void Document::finishSave(const QString &path, SaveKind kind, const Result<> &wr
     } else if (written && file.isSameFile(FileState::of(_path))) {
         _file = file; // the copy has replaced the document's own file
     }
-    if (!written && !written.error().isCancelled() && kind != SaveKind::SaveTo)
-        _isSavedNext = false; // the user is asked for another place
-    while (!_isSaving && !_afterSaving.empty()) {
-        const platform::Job job = _afterSaving.front();
-        _afterSaving.erase(_afterSaving.begin());
-        job();
-    }
+    if (!written && kind != SaveKind::SaveTo)
+        _savesAgain = false; // the user has cancelled it, or is asked for another place
 }
 
 /// Offers to save elsewhere, since the disk may be full or the folder read-only.
@@ -266,9 +262,8 @@ void Document::offerAnotherPlace(const QString &path, SaveKind kind, const platf
 void Document::exportWith(const Writing &writing) {
     _exports++;
     inBackground(writing, [self = shared_from_this()](const Result<> &written) {
-        if (--self->_exports == 0)
-            for (const platform::Job &job : std::exchange(self->_whenExported, {}))
-                self->afterSaving(job);
+        self->_exports--;
+        self->runWaiting();
         if (!written)
             QMErrorPresenter::presentError(written.error(), self->_window);
     });
@@ -292,10 +287,8 @@ void Document::askToLeave(const Answer &mayLeave) {
 }
 
 void Document::decideToLeave() {
-    if (_leaving.empty()) // a save has answered it meanwhile
-        return;
     if (isExporting()) {
-        _whenExported.push_back([self = shared_from_this()] { self->decideToLeave(); });
+        _waiting.push_back([self = shared_from_this()] { self->decideToLeave(); });
         return;
     }
     if (isWholeInFile()) {
@@ -358,7 +351,14 @@ void Document::close() {
 
 void Document::undo() { _undo->undo(); }
 void Document::redo() { _undo->redo(); }
-void Document::saveDocument() { _isSaving ? saveAgain() : saveInFile(ignore); }
+
+void Document::saveDocument() {
+    if (isSaving())
+        _savesAgain = true;
+    else
+        saveInFile(ignore);
+}
+
 void Document::saveDocumentAs() { saveWhereChosen(SaveKind::SaveAs, ignore); }
 void Document::saveDocumentTo() { saveWhereChosen(SaveKind::SaveTo, ignore); }
 
@@ -382,7 +382,7 @@ bool Document::validate(CommandItem &item) {
         return _undo->canRedo();
     }
     if (item.command == "saveDocument:")
-        return isEdited() && !isBeingSaved();
+        return canBeSaved();
     return true;
 }
 

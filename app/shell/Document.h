@@ -11,6 +11,7 @@
 #include <QString>
 #include <functional>
 #include <memory>
+#include <optional>
 #include <vector>
 
 class QMPlayer;
@@ -81,7 +82,7 @@ public:
     };
     /// Saves in the background, after a save that is still running. Tells the user if it fails.
     void save(const QString &path, SaveKind kind, const Answer &saved = ignore);
-    bool isSaving() const { return _isSaving; }
+    bool isSaving() const { return _saving.has_value(); }
 
     /// Writes something on a worker while the user goes on working. The document lives until it has ended.
     using Writing = std::function<platform::Result<>()>;
@@ -124,8 +125,6 @@ protected:
     /// Returns a text for the user about what the file lacks although the document is saved, or an empty text
     /// if the file has everything.
     virtual QString missingInFile() const { return {}; }
-    /// Answers all pending calls of askToLeave.
-    void answerToLeave(bool mayLeave);
 
     // The parts of a save that differ between documents, in their order. Document.cpp tells all steps.
 
@@ -161,9 +160,10 @@ private:
     void offerAnotherPlace(const QString &path, SaveKind kind, const platform::Error &error,
                            const Answer &saved);
     void afterSaving(const platform::Job &job);
-    void saveAgain();
-    bool isBeingSaved() const;
+    void runWaiting();
+    bool canBeSaved() const;
     void decideToLeave();
+    void answerToLeave(bool mayLeave);
 
     const std::shared_ptr<platform::Undo> _undo;
     QString _path;
@@ -172,12 +172,10 @@ private:
     QPointer<QWidget> _window;
     int64_t _otherChanges = 0;
     State _saved;
-    State _written; ///< the state that the running save writes
-    bool _isSaving = false;
-    bool _isCopying = false;   ///< whether the running save writes a copy
-    bool _isSavedNext = false; ///< whether the user wants to save again after the running save
-    std::vector<platform::Job> _afterSaving;
-    int _exports = 0; ///< how many exports are running
-    std::vector<platform::Job> _whenExported;
-    std::vector<Answer> _leaving; ///< pending calls of askToLeave
+    std::optional<SaveKind> _saving;     ///< the kind of the running save, if there is one
+    State _written;                      ///< the state that the running save writes
+    bool _savesAgain = false;            ///< whether the user wants to save again after the running save
+    int _exports = 0;                    ///< how many exports are running
+    std::vector<platform::Job> _waiting; ///< what waits for the running save, or for exports
+    std::vector<Answer> _leaving;        ///< pending calls of askToLeave
 };

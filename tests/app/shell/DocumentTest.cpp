@@ -96,6 +96,15 @@ TEST_F(DocumentSave, AsksOnceWhenThereIsNoRoomForTheFile) {
     note->close();
 }
 
+TEST_F(DocumentSave, ClosesWithoutAnotherQuestionWhenTheUserHasFoundRoomForTheFile) {
+    note->save(folder.filePath("missing/a.txt"), Document::SaveKind::SaveAs);
+    note->window()->close();
+    mayWrite.release(2);
+    EXPECT_EQ(answer("Save As..."), "“a.txt” could not be saved.");
+    EXPECT_TRUE(comesTrue([&] { return !note->window(); }));
+    EXPECT_EQ(textIn(note->chosenPath), "first");
+}
+
 TEST(Document, KeepsItsFileWhenItSavesACopyAndItsChangesWhenASaveFails) {
     const QTemporaryDir folder;
     const auto note = Note::make();
