@@ -273,11 +273,11 @@ void Document::exportWith(const Writing &writing) {
 
 void Document::askToLeave(const Answer &mayLeave) {
     _leaving.push_back(mayLeave);
-    if (_leaving.size() > 1) { // the question may lie behind other windows
-        if (_window)
-            showWindow();
+    const bool isAsked = _leaving.size() > 1;
+    if (_window && (isAsked || isSaving() || isExporting()))
+        showWindow(); // the question, or the progress, may lie behind other windows
+    if (isAsked)
         return;
-    }
     finishWork([self = shared_from_this()](bool finished) {
         if (finished)
             self->afterSaving([self] { self->decideToLeave(); });

@@ -84,6 +84,16 @@ TEST_F(DocumentSave, WaitsForACopyThatIsBeingWritten) {
     note->close();
 }
 
+TEST_F(DocumentSave, ComesToTheFrontWhenTheEditorWaitsForItToQuit) {
+    note->save(note->chosenPath, Document::SaveKind::SaveAs);
+    QWidget front;
+    activate(front);
+    Documents::shared().closeAll([](bool) {});
+    EXPECT_TRUE(comesTrue([&] { return note->window()->isActiveWindow(); }));
+    mayWrite.release();
+    EXPECT_TRUE(comesTrue([&] { return !note->window(); }));
+}
+
 TEST_F(DocumentSave, AsksOnceWhenThereIsNoRoomForTheFile) {
     note->save(folder.filePath("missing/a.txt"), Document::SaveKind::SaveAs);
     note->write("second");
