@@ -9,9 +9,6 @@
 
 using platform::StreamDescription;
 
-/// Bytes that copies leave free on the disk, which is enough to record for an hour.
-static constexpr int64_t Reserve = int64_t(3) << 29;
-
 static std::atomic<int> openFiles = 0;
 
 SourceFile::SourceFile(const QString &path) : CFile(CFileRec(path), ReadOnly) { openFiles++; }
@@ -116,36 +113,23 @@ void FileFragment::lookThrough() const try {
     throw;
 }
 
-std::function<void()> FileFragment::keep() const {
-    const std::lock_guard lock(_work);
-    const Place old = place();
-    if (old.kept) {
-        _isShared = true;
-        return {};
-    }
-    try {
-        copy(*old.file);
-        return [this, old] {
-            const std::lock_guard lock(_work);
-            if (!_isShared)
-                setPlace(old);
-        };
-    } catch (const QMStorageError &) {
-        if (!_summary)
-            lookThrough(); // so that waveforms can still be drawn
-        throw;
-    }
+int64_t FileFragment::bytesToKeep() const {
+    return place().kept ? 0 : frames() * _format.channels * _storedBytes;
 }
 
-void FileFragment::copy(SourceFile &file) const {
+void FileFragment::keep() const try {
+    const std::lock_guard lock(_work);
+    const auto [file, kept] = place();
+    if (kept)
+        return;
     const QMSoundQuality quality(_format.rate, _storedBytes, int(_format.channels));
-    const auto fill = [&](std::byte *to) {
-        read(file, to, 0, frames() * _format.channels, 8 * _storedBytes);
-    };
-    const auto copy = PackedFragment::store(quality, frames(), fill, Reserve);
-    if (!_summary) {
-        _found = copy->summary(); // the copy may be given up
-        _summary = &_found;
-    }
+    const auto copy = PackedFragment::store(quality, frames(), [&](std::byte *to) {
+        read(*file, to, 0, frames() * _format.channels, 8 * _storedBytes);
+    });
+    if (!_summary)
+        _summary = &copy->summary();
     setPlace({nullptr, copy});
+} catch (const QMStorageError &) {
+    summary(); // so that waveforms can still be drawn; the lock is free again
+    throw;
 }

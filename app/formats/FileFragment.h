@@ -31,7 +31,8 @@ public:
     const QMSummary &summary() const override;
     bool isSummarised() const override { return _summary; }
     bool isUnreadable() const override { return _isUnreadable; }
-    std::function<void()> keep() const override;
+    void keep() const override;
+    int64_t bytesToKeep() const override;
 
 private:
     struct Place {
@@ -42,7 +43,6 @@ private:
     void setPlace(const Place &place) const;
     void read(SourceFile &file, std::byte *to, int64_t first, int64_t count, int bits) const;
     void lookThrough() const;
-    void copy(SourceFile &file) const;
 
     const platform::StreamDescription _format;
     const int _storedBytes; ///< the size of a sample after keep()
@@ -51,8 +51,7 @@ private:
     mutable std::mutex _mutex; ///< guards _place
     mutable Place _place;
 
-    mutable std::mutex _work;       ///< held while the samples are read or copied
-    mutable bool _isShared = false; ///< another sound relies on the copy; guarded by _work
+    mutable std::mutex _work; ///< held while the samples are read or copied
     mutable QMSummary _found;
     mutable std::atomic<const QMSummary *> _summary = nullptr;
     mutable std::atomic<bool> _isUnreadable = false;

@@ -42,11 +42,11 @@ static std::set<CTempFile *> &files() {
 
 [[noreturn]] static void failToStore(int error) {
     if (error == EMFILE || error == ENFILE)
-        throw QMNoRoomError(QCoreApplication::translate(
+        throw QMStorageError(QCoreApplication::translate(
             "QMDataFragment",
             "So many files are open that the system allows no more for temporary data. Close some documents, "
             "or have fewer steps that can be undone."));
-    throw QMNoRoomError(QCoreApplication::translate(
+    throw QMStorageError(QCoreApplication::translate(
         "QMDataFragment",
         "The temporary file could not be resized. Make sure that you have writing permissions and "
         "that there is sufficient free space on the disk used for temporary files"));
@@ -79,7 +79,7 @@ void CTempFile::CheckSpace(int64_t bytes, int64_t reserve) const {
         return;
     const auto free = int64_t(disk.f_bavail * disk.f_frsize), size = int64_t(disk.f_blocks * disk.f_frsize);
     if (free < bytes + std::min(reserve, size / 10))
-        throw QMNoRoomError(QCoreApplication::translate(
+        throw QMStorageError(QCoreApplication::translate(
             "QMDataFragment", "There is too little free space on the disk used for temporary files."));
 }
 

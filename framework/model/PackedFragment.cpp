@@ -7,8 +7,8 @@
 using platform::StreamDescription;
 
 std::shared_ptr<const QMDataFragment> PackedFragment::store(const QMSoundQuality &quality, int64_t frames,
-                                                            const Fill &fill, int64_t reserve) {
-    const auto stored = QMDataFragment::store(quality, frames, fill, reserve);
+                                                            const Fill &fill) {
+    const auto stored = QMDataFragment::store(quality, frames, fill);
     return quality.bytes() < 4 ? std::make_shared<const PackedFragment>(stored, quality.bytes()) : stored;
 }
 

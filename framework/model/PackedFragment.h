@@ -9,7 +9,7 @@ class PackedFragment : public QMDataFragment {
 public:
     /// Stores interleaved frames of integers, as QMDataFragment::store does. Floats are stored as floats.
     static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, int64_t frames,
-                                                       const Fill &fill, int64_t reserve = 0);
+                                                       const Fill &fill);
     explicit PackedFragment(const std::shared_ptr<const QMDataFragment> &integers, int bytes);
     /// Returns the floats of a sound that has just been stored as integers.
     static QMSoundData floatsOf(const QMSoundData &integers);

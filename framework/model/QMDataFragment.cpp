@@ -1,10 +1,12 @@
 #include "framework/model/QMDataFragment.h"
 
 #include "framework/base/Zeros.h"
+#include "framework/model/CTempFile.h"
 #include "framework/model/QMTempSpace.h"
 #include "platform/base/Log.h"
 #include "platform/system/UserDefaults.h"
 
+#include <algorithm>
 #include <atomic>
 #include <cstring>
 #include <new>
@@ -65,9 +67,9 @@ private:
 
 class QMDiskDataFragment : public QMDataFragment {
 public:
-    QMDiskDataFragment(const QMSoundQuality &quality, const void *samples, int64_t frames, int64_t reserve) :
+    QMDiskDataFragment(const QMSoundQuality &quality, const void *samples, int64_t frames) :
         QMDataFragment(QMSummary(quality, samples, frames), frames), _space(frames * quality.sample()) {
-        _space.write(samples, reserve);
+        _space.write(samples);
     }
     void readData(void *to, int64_t offset, int64_t bytes) const override { _space.read(to, offset, bytes); }
 
@@ -83,10 +85,15 @@ public:
     void readData(void *to, int64_t, int64_t bytes) const override { std::memset(to, 0, size_t(bytes)); }
 };
 
+/// Returns how many bytes of memory the user's limit leaves.
+static int64_t freeMemory() {
+    const int64_t budget = platform::UserDefaults::standard().integer("QMMaxRAMUsage") << 20;
+    return std::max<int64_t>(budget - memoryInUse, 0);
+}
+
 /// Returns null if the user's limit or that of the system is reached.
 static std::unique_ptr<Memory> memoryFor(int64_t bytes) {
-    const int64_t budget = platform::UserDefaults::standard().integer("QMMaxRAMUsage") << 20;
-    if (memoryInUse + bytes >= budget)
+    if (bytes >= freeMemory())
         return nullptr;
     try {
         return std::make_unique<Memory>(bytes);
@@ -97,7 +104,7 @@ static std::unique_ptr<Memory> memoryFor(int64_t bytes) {
 }
 
 std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality &quality, int64_t frames,
-                                                            const Fill &fill, int64_t reserve) {
+                                                            const Fill &fill) {
     const int64_t bytes = frames * quality.sample();
     if (std::unique_ptr<Memory> memory = memoryFor(bytes)) {
         fill(memory->bytes());
@@ -107,17 +114,22 @@ std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality
     }
     const auto samples = std::make_unique_for_overwrite<std::byte[]>(size_t(bytes));
     fill(samples.get());
-    return store(quality, samples.get(), frames, reserve);
+    return store(quality, samples.get(), frames);
 }
 
-std::shared_ptr<const QMDataFragment>
-QMDataFragment::store(const QMSoundQuality &quality, const void *samples, int64_t frames, int64_t reserve) {
+std::shared_ptr<const QMDataFragment> QMDataFragment::store(const QMSoundQuality &quality,
+                                                            const void *samples, int64_t frames) {
     const int64_t bytes = frames * quality.sample();
     if (areZeros(samples, bytes))
         return std::make_shared<const QMSilentDataFragment>(quality, samples, frames);
     std::unique_ptr<Memory> memory = memoryFor(bytes);
     if (!memory)
-        return std::make_shared<const QMDiskDataFragment>(quality, samples, frames, reserve);
+        return std::make_shared<const QMDiskDataFragment>(quality, samples, frames);
     std::memcpy(memory->bytes(), samples, size_t(bytes));
     return std::make_shared<const QMRAMDataFragment>(quality, std::move(memory), frames);
+}
+
+void QMDataFragment::checkSpace(int64_t bytes, int64_t reserve) {
+    if (const int64_t onDisk = bytes - freeMemory(); onDisk > 0)
+        CTempFile().CheckSpace(onDisk, reserve);
 }

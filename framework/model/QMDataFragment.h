@@ -13,12 +13,6 @@ public:
     explicit QMStorageError(const QString &text) : std::runtime_error(text.toStdString()) {}
 };
 
-/// Thrown when there is no room to store samples.
-class QMNoRoomError : public QMStorageError {
-public:
-    using QMStorageError::QMStorageError;
-};
-
 /// A block of interleaved frames that never change. Sounds share it, and its storage is freed with the last
 /// reference.
 class QMDataFragment {
@@ -27,14 +21,16 @@ public:
     QMDataFragment(const QMDataFragment &) = delete;
     QMDataFragment &operator=(const QMDataFragment &) = delete;
 
-    /// Stores frames in memory up to the limit "QMMaxRAMUsage", and otherwise on disk, where it leaves that
-    /// many bytes free. Silence takes no space. Throws a QMStorageError if there is none.
+    /// Stores frames in memory up to the limit "QMMaxRAMUsage", and otherwise on disk. Silence takes no
+    /// space. Throws a QMStorageError if there is none.
     static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, const void *samples,
-                                                       int64_t frames, int64_t reserve = 0);
+                                                       int64_t frames);
     /// Does the same for samples that a function writes directly into the storage, which saves a copy.
     using Fill = std::function<void(std::byte *to)>;
     static std::shared_ptr<const QMDataFragment> store(const QMSoundQuality &quality, int64_t frames,
-                                                       const Fill &fill, int64_t reserve = 0);
+                                                       const Fill &fill);
+    /// Throws a QMStorageError if storing that many bytes would leave less than the reserve free on the disk.
+    static void checkSpace(int64_t bytes, int64_t reserve);
 
     int64_t frames() const { return _frames; }
     /// Reads bytes, beginning at an offset in bytes.
@@ -50,12 +46,11 @@ public:
     /// Returns true if reading the samples has failed, so that there will be no summary.
     virtual bool isUnreadable() const { return false; }
 
-    /// Copies samples that are still in a file of the user's, so that changes of the file don't affect them,
-    /// and leaves some of the disk to others. Returns a function that gives up the copy and uses the file
-    /// again, unless another sound has been kept by it, too. The function can be called as long as the
-    /// fragment exists. Thread-safe. Throws a QMStorageError if there is no space: the file then stays in
-    /// use.
-    virtual std::function<void()> keep() const { return {}; }
+    /// Copies samples that are still in a file of the user's, so that changes of the file don't affect them.
+    /// Thread-safe. Throws a QMStorageError if there is no space: the file then stays in use.
+    virtual void keep() const {}
+    /// Returns how much space this takes.
+    virtual int64_t bytesToKeep() const { return 0; }
 
 protected:
     QMDataFragment(QMSummary summary, int64_t frames) : _summary(std::move(summary)), _frames(frames) {}

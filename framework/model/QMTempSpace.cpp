@@ -2,7 +2,6 @@
 
 #include "framework/model/CTempFile.h"
 
-#include <algorithm>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -84,8 +83,8 @@ QMTempSpace::~QMTempSpace() {
         std::erase(all.files, _file);
 }
 
-void QMTempSpace::write(const void *from, int64_t reserve) const {
-    _file->file.CheckSpace(_size, std::max(reserve, CTempFile::ForRecordings));
+void QMTempSpace::write(const void *from) const {
+    _file->file.CheckSpace(_size);
     _file->file.Store(from, _offset, _size);
 }
 

@@ -16,9 +16,9 @@ public:
     QMTempSpace &operator=(const QMTempSpace &) = delete;
 
     /// Both throw a QMStorageError.
-    /// Writes as many bytes as the space has, and leaves the reserve free on the disk: always enough for a
-    /// recording to go on while other work fails and gives its space back.
-    void write(const void *from, int64_t reserve = 0) const;
+    /// Writes as many bytes as the space has, and leaves enough free on the disk for a recording to go on
+    /// while other work fails and gives its space back.
+    void write(const void *from) const;
     void read(void *to, int64_t offset, int64_t bytes) const;
 
 private:

@@ -4,13 +4,11 @@
 #include "app/formats/QMWaveFormat.h"
 #include "framework/model/SampleKeeping.h"
 #include "platform/events/Threads.h"
-#include "platform/system/Folders.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/formats/FormatTest.h"
+#include "tests/support/OwnMounts.h"
 
-#include <QDir>
-#include <csignal>
-#include <sys/resource.h>
+#include <QStorageInfo>
 
 class FileFragmentTest : public FormatTest<QMWaveFormat> {
 protected:
@@ -30,9 +28,6 @@ protected:
     }
     static QByteArray samples(const QMSoundData &data) {
         return floatsOf(*QMTrack::trackForSound(QMSound::soundWithData(data)));
-    }
-    static QStringList temporaryFiles() {
-        return QDir(*platform::temporaryFolder()).entryList({"Temp_Velm_*"}, QDir::Files);
     }
     static void keep(const QMSoundData &data) {
         keepSamples({data}, [](const QString &why) { ADD_FAILURE() << why.toStdString(); });
@@ -104,24 +99,18 @@ TEST_F(FileFragmentTest, IsSeenButTakesNothingWhereThereIsNoRoomToKeepAll) {
     const std::vector<QMPeak> seen = waveform(dataOf(QMWaveFormat(), original));
     const QMSoundData data = dataOf(QMWaveFormat(), original);
 
-    const QStringList before = temporaryFiles();
-    platform::UserDefaults &defaults = platform::UserDefaults::standard();
-    const QVariant memory = defaults.value("QMMaxRAMUsage");
-    defaults.setValue("QMMaxRAMUsage", 0);
-    rlimit limit;
-    getrlimit(RLIMIT_FSIZE, &limit);
-    const rlimit little = {30 << 20, limit.rlim_max};
-    std::signal(SIGXFSZ, SIG_IGN);
-    setrlimit(RLIMIT_FSIZE, &little);
-    QString told;
-    keepSamples({data}, [&](const QString &why) { told = why; });
-    platform::waitForBackground();
-    setrlimit(RLIMIT_FSIZE, &limit);
-    defaults.setValue("QMMaxRAMUsage", memory);
-
-    EXPECT_NE(told, "");
-    EXPECT_EQ(temporaryFiles(), before);
-    bool known = false;
-    EXPECT_EQ(waveform(data, &known), seen);
-    EXPECT_TRUE(known);
+    withOwnMounts([&] {
+        const QString disk = folder.filePath("disk");
+        mountDisk(disk, "size=40m");
+        platform::UserDefaults::standard().setValue("QMTempFilesVolumeUUID", "QMFakeUUID:" + disk);
+        platform::UserDefaults::standard().setValue("QMMaxRAMUsage", 0);
+        QString told;
+        keepSamples({data}, [&](const QString &why) { told = why; });
+        platform::waitForBackground();
+        EXPECT_NE(told, "");
+        EXPECT_EQ(QStorageInfo(disk).bytesFree(), 40 << 20);
+        bool known = false;
+        EXPECT_EQ(waveform(data, &known), seen);
+        EXPECT_TRUE(known);
+    });
 }
