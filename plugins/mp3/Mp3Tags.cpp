@@ -35,16 +35,6 @@ constexpr Field Fields[] = {{key::Title, 3, 30},
                             {key::Comment, 97, 28}};
 constexpr qsizetype BeforeTrack = 125, Track = 126, Genre = 127;
 
-/// Returns the ID3v1 tag at the end of the file, behind the leading tag, or an empty array if there is none.
-QByteArray trailingTag(CFile &file, int64_t leading) {
-    const int64_t start = file.GetStreamLength() - TrailingTagBytes;
-    if (start < leading)
-        return {};
-    file.SetMarker(start);
-    const QByteArray tag = file.ReadBytes(TrailingTagBytes);
-    return tag.startsWith("TAG") ? tag : QByteArray();
-}
-
 /// Returns the APE tag that ends at a position, behind the leading tag, or an empty array if there is none.
 QByteArray apeTag(CFile &file, int64_t leading, int64_t end) {
     file.SetMarker(std::max<int64_t>(end - ApeTag::FooterBytes, 0));

@@ -68,8 +68,7 @@ Result<> QMMp3StreamDecoder::feedData(const QByteArray &bytes, Listener &listene
     _tag = tag - inTag;
     _beginning.remove(0, inTag);
     for (qsizetype start = 0; start < _beginning.size(); start++) {
-        const QByteArrayView rest = QByteArrayView(_beginning).sliced(start);
-        if (MpegFrame::beginsMp3(rest, Sure) || MpegFrame::beginsFree(rest, Sure)) {
+        if (MpegFrame::beginsMp3(QByteArrayView(_beginning).sliced(start), Sure)) {
             _hasBegun = true;
             return decode(std::exchange(_beginning, {}).sliced(start), listener);
         }

@@ -74,24 +74,3 @@ bool MpegFrame::begins(QByteArrayView bytes, int count) {
 bool MpegFrame::beginsMp3(QByteArrayView bytes, int count) {
     return begins(bytes, count) && at(bytes)->layer != Aac;
 }
-
-bool MpegFrame::beginsFree(QByteArrayView bytes, int count) {
-    constexpr qsizetype Least = 64, Most = 4096; // bytes
-    constexpr quint32 BitRate = 15 << 12, LowestBitRate = 1 << 12, Same = ~0x3FFU, IsPadded = 1 << 9;
-    const auto headerAt = [&](qsizetype place) {
-        return place + HeaderBytes <= bytes.size() ? qFromBigEndian<quint32>(bytes.data() + place) : 0;
-    };
-    const quint32 first = headerAt(0);
-    const auto known = qToBigEndian(first | LowestBitRate);
-    if (first & BitRate || !at(QByteArrayView(reinterpret_cast<const char *>(&known), HeaderBytes)))
-        return false;
-    for (qsizetype size = Least; size <= Most; size++) {
-        qsizetype place = 0;
-        int found = 0;
-        for (quint32 header = first; (header & Same) == (first & Same) && found < count; found++)
-            header = headerAt(place += size + (header & IsPadded ? 1 : 0));
-        if (found == count)
-            return true;
-    }
-    return false;
-}

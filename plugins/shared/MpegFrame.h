@@ -24,9 +24,6 @@ struct MpegFrame {
     static bool begins(QByteArrayView bytes, int count);
     /// Does the same for layers 1 to 3 only.
     static bool beginsMp3(QByteArrayView bytes, int count);
-    /// Does the same for frames with a free bit rate, for which `at` returns no value: their headers don't
-    /// contain their size, but it is the same for all.
-    static bool beginsFree(QByteArrayView bytes, int count);
 
     bool goesWith(const MpegFrame &next) const {
         return version == next.version && layer == next.layer && rate == next.rate;

@@ -89,24 +89,44 @@ struct Part {
     /// Sets how many frames are missing in each gap, from the mean of the file if the information doesn't
     /// tell. Less than the given part of a frame doesn't count.
     void measureGaps(double framesPerByte, double framesPerSecond, bool endsInFrame, double least) {
-        double inGaps = 0;
-        for (const MpegFrames::Gap &gap : gaps)
-            inGaps += double(gap.end - gap.start);
-        const double missing = double(told.frames) - frames, missingBytes = double(told.bytes) - bytes;
-        if (missingBytes >= std::max(inGaps, missing * SmallestFrame) &&
-            missingBytes <= missing * LargestFrame) {
-            // Where bytes got lost, the gap is shorter than they were. But a file that was cut may have kept
-            // its old number, and some programs count one frame too many.
-            const bool lostBytes =
-                !endsInFrame && end - start < told.bytes && missing > 1 && missing <= framesPerSecond;
-            framesPerByte = missing / (lostBytes ? inGaps : missingBytes);
-        } else if (told.frames > 0 && std::abs(missing) <= 1 && missingBytes < SmallestFrame) {
-            framesPerByte = 0; // other data stands between the frames
-        } else if (told.frames > 0 && missing >= 0 && missing <= inGaps * framesPerByte + 1) {
-            framesPerByte = missing / inGaps; // other data has cut frames
-        }
+        if (lacksFrames())
+            framesPerByte =
+                missing() / (hasLostBytes(framesPerSecond, endsInFrame) ? bytesInGaps() : missingBytes());
+        else if (isOnlyInterrupted())
+            framesPerByte = 0;
+        else if (hasCutFrames(framesPerByte))
+            framesPerByte = missing() / bytesInGaps();
         for (MpegFrames::Gap &gap : gaps)
             gap.frames = int64_t(double(gap.end - gap.start) * framesPerByte + 1 - least);
+    }
+
+private:
+    double missing() const { return double(told.frames) - frames; }
+    double missingBytes() const { return double(told.bytes) - bytes; }
+    double bytesInGaps() const {
+        double sum = 0;
+        for (const MpegFrames::Gap &gap : gaps)
+            sum += double(gap.end - gap.start);
+        return sum;
+    }
+
+    /// The gaps were frames: as many bytes are missing as these have had.
+    bool lacksFrames() const {
+        return missingBytes() >= std::max(bytesInGaps(), missing() * SmallestFrame) &&
+               missingBytes() <= missing() * LargestFrame;
+    }
+    /// Some of these bytes aren't in the file any more, so the gaps are shorter than the frames were. But a
+    /// file that was cut may have kept its old number, and some programs count one frame too many.
+    bool hasLostBytes(double framesPerSecond, bool endsInFrame) const {
+        return !endsInFrame && end - start < told.bytes && missing() > 1 && missing() <= framesPerSecond;
+    }
+    /// Other data was inserted between frames, all of which are there.
+    bool isOnlyInterrupted() const {
+        return told.frames > 0 && std::abs(missing()) <= 1 && missingBytes() < SmallestFrame;
+    }
+    /// Other data was inserted in the middle of frames.
+    bool hasCutFrames(double framesPerByte) const {
+        return told.frames > 0 && missing() >= 0 && missing() <= bytesInGaps() * framesPerByte + 1;
     }
 };
 
@@ -121,6 +141,15 @@ int64_t bytesOfLeadingTag(QByteArrayView bytes) {
         size = size << 7 | (bytes[i] & 0x7F);
     const bool hasFooter = bytes[5] & 0x10;
     return size == 0 ? 0 : size + TagHeaderBytes * (hasFooter ? 2 : 1);
+}
+
+QByteArray trailingTag(CFile &file, int64_t leading) {
+    const int64_t start = file.GetStreamLength() - TrailingTagBytes;
+    if (start < leading)
+        return {};
+    file.SetMarker(start);
+    const QByteArray tag = file.ReadBytes(TrailingTagBytes);
+    return tag.startsWith("TAG") ? tag : QByteArray();
 }
 
 MpegFrames MpegFrames::find(CFile &file, int64_t start, int64_t end) {

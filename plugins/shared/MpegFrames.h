@@ -16,6 +16,8 @@ class QMProcessing;
 inline constexpr int64_t TrailingTagBytes = 128; ///< the size of an ID3v1 tag
 /// Returns the size of the ID3v2 tag at the beginning, as stated in the tag, or 0 if there is none.
 int64_t bytesOfLeadingTag(QByteArrayView bytes);
+/// Returns the ID3v1 tag at the end of the file, behind the leading tag, or an empty array if there is none.
+QByteArray trailingTag(CFile &file, int64_t leading);
 
 /// The frames of a file, and the gaps between them.
 struct MpegFrames {
