@@ -72,6 +72,7 @@ public:
         Cid3Header header;
         header.ParseFromStream(tag);
         Extent extent = extentFromGapless(textOf(header, Gapless));
+        extent.least = extent.frames;
         extent.bitRate = textOf(header, BitRate).toInt();
         return extent;
     }
@@ -108,9 +109,10 @@ private:
                               const std::function<bool(double)> &progress) {
         CFile from(CFileRec(path), CFile::ReadOnly), to(CFileRec(copy), CFile::ReadWrite);
         to.WriteData(tag.constData(), tag.size());
-        from.SetMarker(tagOf(from).size());
-        if (Result<> copied = copyBytes(from, from.GetStreamLength() - from.GetMarker(), to, progress);
-            !copied)
+        const int64_t start = tagOf(from).size();
+        const int64_t end = from.GetStreamLength() - trailingTag(from, start).size(); // has the old texts
+        from.SetMarker(start);
+        if (Result<> copied = copyBytes(from, end - start, to, progress); !copied)
             return copied;
         to.CloseFile();
         return resultOf(to);

@@ -106,7 +106,7 @@ MediaKind adts() {
                                            .types = {fourChars("AAC "), fourChars("aac ")}},
                                 .tags = MediaKind::Tags::Adts,
                                 .muxer = {"adts"},
-                                .demuxer = {"-f", "aac"},
+                                .demuxer = {"-f", "aac", "-fflags", "+discardcorrupt"},
                                 .codecs = {codec::Aac},
                                 .recognises = isAdts});
 }

@@ -16,8 +16,10 @@ struct MediaKind {
 
     CFormatDescriptor format;
     Tags tags = Tags::None;
-    QStringList muxer = {};   ///< the arguments by which ffmpeg writes it
-    QStringList demuxer = {}; ///< the arguments for reading, if ffmpeg wouldn't recognise short files
+    QStringList muxer = {}; ///< the arguments by which ffmpeg writes it
+    /// The arguments for reading: so ffmpeg recognises short files, and accepts an end in the middle of a
+    /// frame, as saved streams have it.
+    QStringList demuxer = {};
     std::vector<uint32_t> codecs = {}; ///< those that the user can choose; the first one is the default
     QString codecKey = {},
             rateKey = {}; ///< the keys of the metadata for the codec, and for the bit rate in bits a second

@@ -9,11 +9,9 @@
 #include "framework/formats/OtherTags.h"
 #include "framework/formats/PictureBlock.h"
 #include "framework/formats/SameSound.h"
-#include "framework/model/CTempFile.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/system/Files.h"
 #include "plugins/ffmpeg/AtomDepth.h"
-#include "plugins/ffmpeg/BrokenFragments.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
 #include "plugins/ffmpeg/MarkerChapters.h"
@@ -498,13 +496,8 @@ public:
         return head->write(path, path, [](double) { return false; });
     }
 
-    Result<> copy(const QString &givenPath, const QString &copy, const QVariantMap &metadata,
+    Result<> copy(const QString &path, const QString &copy, const QVariantMap &metadata,
                   const QVariantMap &old, QMProcessing &task) const override {
-        // Fragments behind a broken one must be found, because their positions change with the head's size.
-        const auto mended = copyWithoutBrokenFragments(givenPath, task);
-        if (!mended)
-            return mended.error();
-        const QString path = *mended ? (*mended)->GetFileRec().GetFullName() : givenPath;
         std::optional<Mp4Head> head = Mp4Head::of(path);
         if (!head || isTooDeep(path)) // otherwise the tags couldn't be read again
             return cannotWriteTags();

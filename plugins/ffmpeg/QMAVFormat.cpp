@@ -6,14 +6,12 @@
 #include "framework/formats/MetadataMarkers.h"
 #include "framework/formats/QMSoundFormatManager.h"
 #include "framework/formats/TrackSource.h"
-#include "framework/model/CTempFile.h"
 #include "framework/model/QMDataFragment.h"
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/base/Errors.h"
 #include "platform/system/FileTypes.h"
-#include "plugins/ffmpeg/BrokenFragments.h"
 #include "plugins/ffmpeg/MediaSettings.h"
 #include "plugins/ffmpeg/Packets.h"
 #include "plugins/ffmpeg/QMFFMpegReader.h"
@@ -83,10 +81,5 @@ Result<> QMAVFormat::copyWithMetadata(const QVariantMap &metadata, const QString
 
 /// Files with markers in their tags are copied by the editor itself, so they need no check.
 Result<> QMAVFormat::checkCopy(const QString &path, const QString &copy, QMProcessing &task) const {
-    if (FileTags::of(_kind)->holdMarkers())
-        return {};
-    const auto mended = _kind.isMp4() ? copyWithoutBrokenFragments(path, task) : nullptr;
-    if (!mended)
-        return mended.error();
-    return comparePackets(*mended ? (*mended)->GetFileRec().GetFullName() : path, copy, _kind, task);
+    return FileTags::of(_kind)->holdMarkers() ? Result<>() : comparePackets(path, copy, _kind, task);
 }

@@ -11,8 +11,6 @@
 #include "framework/model/QMTrack.h"
 #include "framework/services/QMProcessing.h"
 #include "platform/base/Errors.h"
-#include "plugins/ffmpeg/AacGarbage.h"
-#include "plugins/ffmpeg/BrokenFragments.h"
 #include "plugins/ffmpeg/FileTags.h"
 #include "plugins/ffmpeg/FilmStill.h"
 #include "plugins/ffmpeg/MediaSettings.h"
@@ -175,17 +173,20 @@ platform::Error lastErrorIn(const QString &words, const platform::Error &otherwi
     return last.isEmpty() || otherwise.isCancelled() ? otherwise : platform::errorWithText(last);
 }
 
-/// Returns the mean bit rate of all packets of a sound that lasts so long, or 0 if ffmpeg can't read them.
-/// The header may only know the first part of the sound.
-int bitRateOf(const Media::Stream &sound, double seconds, const QString &program, const QStringList &opening,
-              QMProcessing &task) {
-    const QStringList copying = {"-map", QString("0:%1").arg(sound.index), "-c", "copy", "-f", "null", "-"};
-    const Result<QString> words =
-        textFromTool(program, QStringList{"-nostdin", "-v", "verbose"} + opening + copying, task);
-    const QRegularExpression line(
-        QString(R"(Input stream #0:%1 \(audio\): .*\((\d+) bytes\))").arg(sound.index));
-    const double bytes = words ? line.match(*words).captured(1).toDouble() : 0;
-    return seconds > 0 ? int(std::min(8 * bytes / seconds, 1e9)) : 0;
+/// Lets ffmpeg count the bytes of a sound's packets while it decodes them. Headers may only know the bit rate
+/// that was asked for, or that of the first part.
+QStringList countingBytesOf(const Media::Stream &sound) {
+    const QString index = QString("0:%1").arg(sound.index);
+    return {"-progress", "pipe:2", "-y", "-map", index, "-c", "copy", "-f", "data", "/dev/null"};
+}
+
+/// Returns the mean bit rate of these packets for a sound that lasts so long. It is 0 if they weren't
+/// counted, or not to the end.
+int bitRateIn(const QString &words, double seconds) {
+    if (seconds <= 0 || !words.contains("progress=end"))
+        return 0;
+    const double bytes = words.section("total_size=", -1).section('\n', 0, 0).toDouble();
+    return int(std::min(8 * bytes / seconds, 1e9));
 }
 
 /// Returns how the sound is encoded, for the user and for saving it again.
@@ -333,10 +334,9 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
     const auto tool = findCodecTool("ffmpeg");
     if (!tool)
         return tool.error();
-    const bool isAdts = _kind.tags == MediaKind::Tags::Adts;
     // Films may have silence before their sound, which isn't damage.
     const bool isWma = _kind.tags == MediaKind::Tags::Asf && !head.media.hasPicture();
-    const auto mended = isAdts ? mendedCopy(path, task) : nullptr;
+    const auto mended = _kind.tags == MediaKind::Tags::Adts ? mendedCopy(path, task) : nullptr;
     if (!mended)
         return mended.error();
     if (*mended)
@@ -345,68 +345,55 @@ Result<QMSoundData> QMFFMpegReader::decode(const QString &path, Head &head, QMPr
     const QStringList opening =
         openingOnly(*mended ? (*mended)->GetFileRec().GetFullName() : path, _kind.demuxer);
     const int bytes = bytesOf(head.sounds, quality);
+    Media::Stream &last = head.sounds.back();
     QString words;
-    const auto decodeFile = [&](const QStringList &input, const QStringList &decoders = {}) {
+    const auto decodeFile = [&](const QStringList &options = {}) {
         // Decoders of AAC have so much to say of damage in detail that the errors would get lost.
         QStringList arguments = {"-nostdin", "-nostats", "-v", isWma ? "level+verbose" : "level+error"};
         arguments += {"-max_error_rate", "1"}; // accepts any number of errors
-        arguments += decoders + input;
-        arguments +=
-            {"-filter_complex", mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media))};
-        arguments += {"-ar", QString::number(std::lround(quality.rate()))};
+        arguments += options + opening;
+        const QString mix = mixOf(head.sounds, _kind, head.media.hasPicture(), mostSilence(head.media));
+        arguments += {"-filter_complex", mix + "[mix]"};
+        if (!isLossless(last.codec) && !_kind.rateKey.isEmpty())
+            arguments += countingBytesOf(last);
+        arguments += {"-map", "[mix]", "-ar", QString::number(std::lround(quality.rate()))};
         const QString samples = bytes == 2 ? "s16le" : bytes == 3 ? "s24le" : "f32le";
         arguments += {"-ac", QString::number(quality.channels()), "-f", samples};
         arguments += {"-flush_packets", "0", "-"}; // otherwise ffmpeg would write each packet separately
         return soundFromTool(*tool, arguments, {quality.rate(), bytes, quality.channels()},
                              head.media.seconds, task, &words);
     };
-    Result<QMSoundData> sound = decodeFile(opening);
-    if (!isAdts && words.contains("[aac @")) { // the decoder has met damage, and not only a missing end
-        const auto copy = copyWithoutGarbage(path, head.sounds, task);
-        if (copy && *copy) {
-            notePartsMissing();
-            sound = decodeFile(openingOnly((*copy)->GetFileRec().GetFullName(), _kind.demuxer));
-        }
-    }
+    Result<QMSoundData> sound = decodeFile();
+    // Garbage may look like a change of the channels, and ffmpeg would end where it fails to follow that.
+    if (_kind.isMp4() && words.contains("[aac @"))
+        sound = decodeFile({"-reinit_filter", "0"});
     if (words.contains("[opus @")) { // ffmpeg's own decoder makes deafening noise of damaged packets
         QStringList decoders;
         for (const Media::Stream &each : head.sounds)
             if (each.codec == "opus")
                 decoders += {QString("-c:%1").arg(each.index), "libopus"};
         notePartsMissing();
-        sound = decodeFile(opening, decoders);
+        sound = decodeFile(decoders);
     }
     if (!sound)
         return lastErrorIn(words, sound.error());
     if (tellsOfDamage(words, isWma))
         notePartsMissing();
-    if (Media::Stream &last = head.sounds.back(); !isLossless(last.codec) && !_kind.rateKey.isEmpty()) {
-        const double late = head.media.hasPicture() ? double(last.first) / last.rate : 0;
-        const double seconds = double(sound->length()) / quality.rate() - late;
-        if (const int bitRate = bitRateOf(last, seconds, *tool, opening, task); bitRate > 0)
-            last.bitRate = bitRate;
-        if (task.cancelled())
-            return platform::Error::cancelled();
-    }
+    const double late = head.media.hasPicture() ? double(last.first) / last.rate : 0;
+    const double seconds = double(sound->length()) / quality.rate() - late;
+    if (const int bitRate = bitRateIn(words, seconds); bitRate > 0)
+        last.bitRate = bitRate;
     return bytes < 4 ? PackedFragment::floatsOf(*sound) : sound;
 } catch (const QMStorageError &error) {
     return platform::errorWithText(error.what());
 }
 
-Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &givenPath,
-                                                                 QVariantMap &metadata, QMProcessing &task) {
-    const auto mended = _kind.isMp4() ? copyWithoutBrokenFragments(givenPath, task) : nullptr;
-    if (!mended)
-        return mended.error();
-    if (*mended)
-        notePartsMissing();
-    const QString path = *mended ? (*mended)->GetFileRec().GetFullName() : givenPath;
+Result<QMFFMpegReader::Tracks> QMFFMpegReader::readSoundFromFile(const QString &path, QVariantMap &metadata,
+                                                                 QMProcessing &task) {
     Result<Head> head = readHead(path, metadata, task);
     if (!head)
         return head.error();
     const bool isFilm = head->media.hasPicture();
-    if (isFilm && *mended)
-        noteFilm(metadata, givenPath);
     if (isFilm && !metadata.contains(key::Artwork))
         if (const QImage still = filmStill(path, head->media.seconds, task); !still.isNull())
             metadata[key::Artwork] = still;

@@ -8,7 +8,6 @@
 #include "platform/base/Errors.h"
 #include "platform/system/FileTypes.h"
 #include "platform/system/UserDefaults.h"
-#include "plugins/ffmpeg/BrokenFragments.h"
 #include "plugins/ffmpeg/CafFile.h"
 #include "plugins/ffmpeg/MarkerChapters.h"
 
@@ -136,16 +135,9 @@ Result<QStringList> QMFFMpegWriter::partsOf(const QString &film) {
 /// Returns the arguments for the film and the chapters, if there are any, and for the streams to take from
 /// them.
 Result<QStringList> QMFFMpegWriter::inputArguments(int64_t frames) {
-    QString film = _kind.keepsFilm(_metadata) ? _metadata[key::Film].toString() : QString();
+    const QString film = _kind.keepsFilm(_metadata) ? _metadata[key::Film].toString() : QString();
     QStringList inputs, parts;
     if (!film.isEmpty()) {
-        QMTaskController none;
-        auto mended = copyWithoutBrokenFragments(film, _task ? *_task : none);
-        if (!mended)
-            return mended.error();
-        _mendedFilm = std::move(*mended);
-        if (_mendedFilm)
-            film = _mendedFilm->GetFileRec().GetFullName();
         const Result<QStringList> ofFilm = partsOf(film);
         if (!ofFilm)
             return ofFilm;

@@ -46,7 +46,7 @@ private:
     bool _holdsFloats = false;
     int64_t _runUp = 0; ///< the number of frames for the encoder before the sound
     int64_t _added = 0; ///< the number of frames that were added around the sound
-    std::unique_ptr<CTempFile> _chapters, _mendedFilm;
+    std::unique_ptr<CTempFile> _chapters;
     bool _isAdts = false; ///< ffmpeg can't write the wanted kind, which is made of the file in the end
 };
 

@@ -360,28 +360,6 @@ TEST_F(QMAVFormatTest, SavesWhatIsLeftOfAFilm) {
     EXPECT_THAT(probed("stream=nb_frames"), testing::StartsWith(std::to_string(Whole) + ' '));
 }
 
-TEST_F(QMAVFormatTest, ABrokenFragmentCostsNothingBehindIt) {
-    use("mp4");
-    make(Picture + QStringList{"-f", "lavfi", "-i", "anoisesrc=d=4:r=44100", "-g", "25", "-movflags",
-                               "frag_keyframe+empty_moov"});
-    QByteArray file = *platform::readFile(saved);
-    const int64_t length = lengthOf(file);
-    const qsizetype second = file.indexOf("moof", file.indexOf("moof") + 4);
-    std::mt19937 random(1);
-    std::generate_n(file.begin() + second - 1000, 2000, [&] { return char(random()); });
-    EXPECT_TRUE(missesParts(file));
-    const Result<Tracks> tracks = open(saved);
-    ASSERT_TRUE(tracks);
-    EXPECT_EQ(tracks->front()->sound()->length(), length);
-    metadata["QMTitle"] = "A title makes the head longer, so that everything behind it moves";
-    const QString titled = folder.filePath("titled.mp4");
-    ASSERT_TRUE(format->setMetadata(metadata, saved, titled, *task));
-    EXPECT_EQ(lengthOf(*platform::readFile(titled)), length);
-    ASSERT_TRUE(platform::writeFile(saved, file));
-    ASSERT_TRUE(save(*tracks));
-    EXPECT_THAT(probed("stream=nb_frames"), testing::StartsWith("75 "));
-}
-
 TEST_F(QMAVFormatTest, ReadsWhatIsLeftWhereMostIsDamaged) {
     make({"-f", "lavfi", "-i", "anoisesrc=d=4:r=44100:a=0.5"});
     QByteArray file = *platform::readFile(saved);
@@ -416,6 +394,20 @@ TEST_F(QMAVFormatTest, CallsNoSoundDamagedForItsCover) {
     ASSERT_GT(chunk, 0);
     file[chunk - 2] = '\x7F'; // lets the picture end in the middle
     EXPECT_FALSE(missesParts(file));
+}
+
+/// Saved streams end in the middle of a frame, and old programs write their tag behind the sound.
+TEST_F(QMAVFormatTest, TakesPlainAacAsOthersLeaveIt) {
+    use("aac");
+    make({"-f", "lavfi", "-i", "sine=d=3"});
+    const QByteArray file = *platform::readFile(saved);
+    EXPECT_FALSE(missesParts(file.chopped(50)));
+    ASSERT_TRUE(platform::writeFile(saved, file + QByteArray("TAGOld").leftJustified(128, '\0')));
+    ASSERT_TRUE(open(saved));
+    EXPECT_EQ(metadata["QMTitle"], "Old");
+    metadata["QMTitle"] = "New";
+    ASSERT_TRUE(format->setMetadata(metadata, saved, saved, *task));
+    EXPECT_EQ(probed("format_tags=title"), "New");
 }
 
 TEST_F(QMAVFormatTest, KnowsWhereAPieceOfAStreamEnds) {
