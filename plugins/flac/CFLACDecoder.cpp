@@ -86,6 +86,12 @@ struct CFLACDecoder::Callbacks {
                           : FLAC__STREAM_DECODER_READ_STATUS_END_OF_STREAM;
     }
 
+    static FLAC__StreamDecoderTellStatus tell(const FLAC__StreamDecoder *, FLAC__uint64 *position,
+                                              void *data) {
+        *position = FLAC__uint64(static_cast<CFLACDecoder *>(data)->_file.GetMarker());
+        return FLAC__STREAM_DECODER_TELL_STATUS_OK;
+    }
+
     static FLAC__StreamDecoderWriteStatus write(const FLAC__StreamDecoder *, const FLAC__Frame *frame,
                                                 const FLAC__int32 *const channels[], void *data) {
         auto &self = *static_cast<CFLACDecoder *>(data);
@@ -184,7 +190,7 @@ bool CFLACDecoder::start() {
                             FLAC__METADATA_TYPE_APPLICATION, FLAC__METADATA_TYPE_CUESHEET})
         FLAC__stream_decoder_set_metadata_respond(_decoder, type);
     const auto init = _isOgg ? FLAC__stream_decoder_init_ogg_stream : FLAC__stream_decoder_init_stream;
-    return init(_decoder, Callbacks::read, nullptr, nullptr, nullptr, nullptr, Callbacks::write,
+    return init(_decoder, Callbacks::read, nullptr, Callbacks::tell, nullptr, nullptr, Callbacks::write,
                 Callbacks::readMetadata, Callbacks::skip, this) == FLAC__STREAM_DECODER_INIT_STATUS_OK;
 }
 
@@ -197,8 +203,8 @@ uint32_t CFLACDecoder::speakers() const { return valueBehind(SpeakersComment, _c
 Result<CSoundDecoder::Block> CFLACDecoder::ReadBlock() {
     std::swap(_block, _samples);
     _missing = std::exchange(_missingNext, 0);
-    if (_block.empty() && _missing == 0 && _isOgg && hasDamagedPage(_file))
-        _missing = 1; // the library says nothing of the first and the last page
+    if (_block.empty() && _missing == 0 && _isOgg && !isOneWholeSong(_file))
+        _missing = 1; // the library says nothing of the first and the last page, nor of other songs
     if (Result<> decoded = decodeFrame(); !decoded)
         return decoded.error();
     return std::as_bytes(std::span(_block));
@@ -220,7 +226,9 @@ Result<> CFLACDecoder::decodeFrame() {
         }
         return {};
     }
-    if (_samples.empty())
+    if (!_samples.empty())
+        FLAC__stream_decoder_get_decode_position(_decoder, &_frameEnd);
+    else if (int64_t(_frameEnd) < _file.GetStreamLength())
         _start = int64_t(FLAC__stream_decoder_get_total_samples(_decoder));
     if (std::exchange(_damaged, false) || _position > 0)
         _missingNext = std::max<int64_t>(_start - _position, 0);

@@ -49,6 +49,9 @@ private:
     /// The position behind the last decoded frame. A file that was cut without encoding it again is intact,
     /// although its first position isn't 0.
     int64_t _position = 0;
+    /// The byte behind that frame; 0 in an Ogg file. Where the file ends there, it is whole, although its
+    /// header may tell of more: programs that cut files, or write into a pipe, leave the old number there.
+    FLAC__uint64 _frameEnd = 0;
     bool _damaged = false;    ///< damage was found after that position
     bool _broken = false;     ///< the next frame is damaged, and is replaced by silence
     int64_t _missingNext = 0; ///< the number of frames missing before the next frame

@@ -5,15 +5,32 @@
 #include <FLAC/stream_decoder.h>
 #include <algorithm>
 #include <cstring>
+#include <map>
+#include <mutex>
 
 namespace {
+
+/// The places where pieces meet. In files that were joined, the numbers of frames begin again, so that the
+/// library may find one in the wrong part.
+class Seams {
+public:
+    /// Called for the end of a piece, and before the next one. Returns false if they differ.
+    bool fit(int64_t frame, FLAC__uint64 byte) {
+        const std::lock_guard lock(_mutex);
+        return _bytes.try_emplace(frame, byte).first->second == byte;
+    }
+
+private:
+    std::mutex _mutex;
+    std::map<int64_t, FLAC__uint64> _bytes;
+};
 
 /// Fails at the first frame that contradicts the file's first block, or isn't at its expected position.
 class FlacPieceDecoder : public PieceDecoder {
 public:
     FlacPieceDecoder(const QString &path, const QMSoundQuality &quality,
-                     const FLAC__StreamMetadata_StreamInfo &info) :
-        _quality(quality), _info(info), _decoder(FLAC__stream_decoder_new()) {
+                     const FLAC__StreamMetadata_StreamInfo &info, const std::shared_ptr<Seams> &seams) :
+        _quality(quality), _info(info), _seams(seams), _decoder(FLAC__stream_decoder_new()) {
         _failed =
             FLAC__stream_decoder_init_file(_decoder, platform::systemPath(path).constData(), write, nullptr,
                                            fail, this) != FLAC__STREAM_DECODER_INIT_STATUS_OK ||
@@ -43,8 +60,11 @@ public:
             bytes -= count;
             _read += count;
         }
-        const bool isAll = _position == int64_t(_info.total_samples) && _read == _samples.size();
-        return !isAll || (!decodeFrame() && !_failed);
+        const int64_t reached = _position - int64_t(_samples.size() - _read) / _quality.sample();
+        FLAC__uint64 byte = 0;
+        if (!FLAC__stream_decoder_get_decode_position(_decoder, &byte) || !_seams->fit(reached, byte))
+            return false;
+        return reached < int64_t(_info.total_samples) || (!decodeFrame() && !_failed);
     }
 
 private:
@@ -102,6 +122,7 @@ private:
 
     const QMSoundQuality _quality;
     const FLAC__StreamMetadata_StreamInfo _info;
+    const std::shared_ptr<Seams> _seams;
     FLAC__StreamDecoder *const _decoder;
     std::vector<std::byte> _samples; ///< of the last frame
     size_t _read = 0;                ///< how many bytes of them have been read
@@ -116,6 +137,7 @@ std::optional<SoundPieces> flacPieces(const QString &path, const FLAC__StreamMet
     if (info.total_samples == 0 || info.channels > 2 || info.bits_per_sample > MostBits)
         return {};
     const QMSoundQuality quality(info.sample_rate, int(info.bits_per_sample + 7) / 8, int(info.channels));
-    return SoundPieces{quality, int64_t(info.total_samples),
-                       [=] { return std::make_unique<FlacPieceDecoder>(path, quality, info); }};
+    return SoundPieces{quality, int64_t(info.total_samples), [=, seams = std::make_shared<Seams>()] {
+                           return std::make_unique<FlacPieceDecoder>(path, quality, info, seams);
+                       }};
 }

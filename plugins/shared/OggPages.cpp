@@ -53,10 +53,14 @@ void OggPages::move(ogg_page &page) const {
     ogg_page_checksum_set(&page);
 }
 
-bool hasDamagedPage(CFile &file) {
+bool isOneWholeSong(CFile &file) {
     file.SetMarker(0);
     OggPages pages(file);
-    for (ogg_page page; pages.next(page);)
-        ;
-    return pages.foundDamage();
+    bool isOne = true, wasFirst = true;
+    for (ogg_page page; pages.next(page);) {
+        const bool isFirst = ogg_page_bos(&page);
+        isOne &= wasFirst || !isFirst; // all streams of a song begin before its sound
+        wasFirst = isFirst;
+    }
+    return isOne && !pages.foundDamage();
 }

@@ -41,8 +41,8 @@ private:
     bool _foundDamage = false;
 };
 
-/// Returns whether a page of a file is damaged or incomplete.
-bool hasDamagedPage(CFile &file);
+/// Returns whether no page of a file is damaged or incomplete, and no other song follows the first one.
+bool isOneWholeSong(CFile &file);
 
 /// Converts pages to packets, or packets to pages.
 struct OggStream : ogg_stream_state {

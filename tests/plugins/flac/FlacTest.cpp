@@ -384,6 +384,14 @@ TEST_F(FlacTest, GoesOnWhereTheFormChanges) {
     EXPECT_NEAR(double(data.length()), 88'200, 2);
 }
 
+/// The numbers of the frames begin again in the second song.
+TEST_F(FlacTest, OpensBothSongsThatWereJoined) {
+    makeNoise("16", "2", "30");
+    outputOf("flac", {"-s", "--no-seektable", "-o", saved, wave});
+    const QByteArray song = platform::readFile(saved).value();
+    EXPECT_EQ(lengthOf(song + song.mid(song.indexOf("\xFF\xF8"))), 2 * lengthOf(song));
+}
+
 TEST_F(FlacTest, BearsForeignTagsAndOggAroundIt) {
     makeNoise("16");
     outputOf("flac", {"-s", "-f", "-o", saved, wave});
@@ -406,6 +414,7 @@ TEST_F(FlacTest, BearsForeignTagsAndOggAroundIt) {
 
     // ffmpeg doesn't write the length into the file.
     QByteArray file = outputOf("ffmpeg", {"-v", "error", "-i", wave, "-c:a", "flac", "-f", "ogg", "-"});
+    EXPECT_TRUE(missesParts(file + platform::readFile(saved).value())) << "the second song";
     EXPECT_FALSE(missesParts(file));
     file.back() = char(~file.back());
     EXPECT_TRUE(missesParts(file));
