@@ -14,5 +14,5 @@ static QVariantMap propertyList(const QString &path) {
 
 void registerDefaultSettings(platform::UserDefaults &defaults) {
     defaults.registerDefaults(propertyList(":/UserDefaults.plist"));
-    defaults.registerLocalizedDefaults(propertyList(":/LocalizedUserDefaults.plist"));
+    defaults.registerDefaults(propertyList(":/LocalizedUserDefaults.plist"));
 }

@@ -5,16 +5,17 @@
 
 namespace platform {
 
-/// Settings by key. Each domain is stored in a property list of its own, and all objects for a domain share
-/// its values. Thread-safe, and safe for several programs at once: each writes only the keys that it changed.
-/// Changes are written to the file within a fraction of a second, and when the program ends.
+/// Settings by key. Each domain is stored in a property list of its own. Thread-safe, and safe for several
+/// programs at once: each writes only the keys that it changed, and soon hears of the others' changes. Copies
+/// share their values.
 class UserDefaults {
 public:
-    static UserDefaults &standard(); ///< the editor's own
+    /// The editor's own settings. They are written to the file within a fraction of a second, and when the
+    /// program ends.
+    static UserDefaults &standard();
     explicit UserDefaults(const QString &domain);
 
-    /// Returns the value that was set, or else the default for the user's language, or else the general
-    /// default, or else an invalid value.
+    /// Returns the value that was set, or else the default, or else an invalid value.
     QVariant value(const QString &key) const;
 
     /// Returns the value that a key has when nothing was set.
@@ -30,9 +31,8 @@ public:
     /// Sets a value of any type that property lists support. An invalid value removes the one that was set.
     void setValue(const QString &key, const QVariant &value);
 
-    /// Both add defaults, which aren't stored, and replace earlier ones with the same keys.
+    /// Adds defaults, which aren't stored, and replaces earlier ones with the same keys.
     void registerDefaults(const QVariantMap &values);
-    void registerLocalizedDefaults(const QVariantMap &values);
 
     /// Calls the handler on the main thread whenever value(key) has changed, for any reason, until the
     /// receiver is destroyed. The name of the notice is the key.
@@ -46,16 +46,19 @@ public:
     }
 
     /// Waits until all changes are written to the file, and reads those of other programs. After a failure
-    /// the settings stay valid in memory, and are written as soon as possible.
+    /// the settings stay valid in memory, and are written together with the next change.
     Result<> synchronize();
 
-    /// Removes all values that were set, and the file.
+    /// Removes all values that were set.
     Result<> clear();
 
 private:
-    std::shared_ptr<const void> domain() const { return _store; }
+    struct Domain;
+    std::shared_ptr<const void> domain() const { return _domain; }
+    void synchronizeSoon();
+    void watchFile();
 
-    std::shared_ptr<class SettingsStore> _store;
+    std::shared_ptr<Domain> _domain;
 };
 
 } // namespace platform

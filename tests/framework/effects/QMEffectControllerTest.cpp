@@ -69,7 +69,7 @@ public:
 struct QMEffectControllerTest : testing::Test {
     QMEffectControllerTest() {
         EXPECT_TRUE(UserDefaults::standard().clear());
-        UserDefaults::standard().registerLocalizedDefaults({{"QMEchoSettings2", QVariantList()}});
+        UserDefaults::standard().registerDefaults({{"QMEchoSettings2", QVariantList()}});
         window.resize(600, 400);
         window.show();
     }
@@ -273,8 +273,7 @@ TEST_F(QMEffectControllerTest, EditsPresetsOnlyWithOK) {
 }
 
 TEST_F(QMEffectControllerTest, RevertsToThePresetsThatItCameWith) {
-    UserDefaults::standard().registerLocalizedDefaults(
-        {{"QMEchoSettings2", QVariantList{preset("Kammer", 30)}}});
+    UserDefaults::standard().registerDefaults({{"QMEchoSettings2", QVariantList{preset("Kammer", 30)}}});
     Echo *dialog = open();
     EXPECT_EQ(dialog->settings(), withDelay(30)) << "the first preset";
     choosePreset(dialog, "Save Preset...");

@@ -12,6 +12,8 @@ public:
     OtherProgram(const char *part, void (*play)()) : _part(part) {
         if (qgetenv(Variable) != part)
             return;
+        int count = 0;
+        const QCoreApplication application(count, nullptr);
         play();
         std::exit(0);
     }

@@ -10,13 +10,12 @@
 #include <QDateTime>
 #include <QDir>
 #include <thread>
-#include <unistd.h>
 
 using namespace platform;
 
 namespace {
 
-const char Domain[] = "com.example.Test";
+const char Domain[] = "com.Quillmarsh.VelmoraPro3";
 
 QString pathOfFile() { return settingsFolder() + "/" + Domain + ".plist"; }
 
@@ -31,11 +30,11 @@ UserDefaults cleared() {
     return defaults;
 }
 
-const OtherProgram setsAndEnds("set and end", [] { UserDefaults(Domain).setValue("other", 1); });
+const OtherProgram setsAndEnds("set and end", [] { UserDefaults::standard().setValue("other", 1); });
 
 const OtherProgram setsAndGoesOn("set and go on", [] {
-    UserDefaults(Domain).setValue("other", 2);
-    pause();
+    UserDefaults::standard().setValue("other", 2);
+    QCoreApplication::exec();
 });
 
 /// Prints each value that has reached the file.
@@ -57,8 +56,8 @@ struct Listener {
 
 TEST(UserDefaults, WhatWasSetComesBeforeTheDefaults) {
     UserDefaults defaults("com.example.Layers");
-    defaults.registerLocalizedDefaults({{"unit", "Takte"}});
     defaults.registerDefaults({{"unit", "bars"}, {"rate", 44100}});
+    defaults.registerDefaults({{"unit", "Takte"}});
     EXPECT_EQ(defaults.string("unit"), "Takte");
     EXPECT_EQ(defaults.integer("rate"), 44100);
 
@@ -144,7 +143,7 @@ TEST(UserDefaults, WhatCannotBeWrittenIsToldAndKept) {
     EXPECT_EQ(inFile().value("key"), 1);
 }
 
-TEST(UserDefaults, ADomainCanBeCleared) {
+TEST(UserDefaults, CanBeCleared) {
     UserDefaults defaults = cleared();
     defaults.registerDefaults({{"key", 1}});
     defaults.setValue("key", 2);
@@ -153,9 +152,7 @@ TEST(UserDefaults, ADomainCanBeCleared) {
 
     ASSERT_TRUE(defaults.clear());
     EXPECT_EQ(defaults.integer("key"), 1);
-    EXPECT_FALSE(QFile::exists(pathOfFile()));
-    ASSERT_TRUE(defaults.synchronize());
-    EXPECT_FALSE(QFile::exists(pathOfFile()));
+    EXPECT_EQ(inFile(), QVariantMap());
 }
 
 TEST(UserDefaults, ObserversHearOfEveryChangeWhereverItComesFrom) {
