@@ -6,47 +6,51 @@
 #include "platform/events/Threads.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QColor>
 #include <QMimeData>
 #include <QPointer>
-#include <algorithm>
 
 using platform::UserDefaults;
 
-// The top rows are the directory and the user's own genres. The identifier of an index tells its parent: 0 is
-// the top, 1 the directory, and n + 2 the user's genre n. Genres of the directory use the upper half of the
-// numbers.
-
-static constexpr quintptr Top = 0, InDirectory = 1, InOwnGenre = 2, InDirectoryGenre = quintptr(1) << 31;
-
 static const char OwnStations[] = "QMPersonalStations", KnownGenres[] = "QMStreamGenres";
 
-static Genres storedStations() {
-    Genres genres;
-    const QVariantMap stored = UserDefaults::standard().value(OwnStations).toMap();
-    for (auto genre = stored.begin(); genre != stored.end(); ++genre) {
-        genres.push_back({genre.key(), {}});
-        for (const QVariant &station : genre->toMap()["children"].toList())
-            genres.back().stations.push_back(station.toMap());
+/// Data of the first cell in a station's row.
+enum Role { StationRole = Qt::UserRole, SearchedRole };
+
+/// Adds a station to the row of its genre.
+static void insert(QStandardItem &genre, int row, const Station &station) {
+    QList<QStandardItem *> cells;
+    for (const char *key : {"stream", "format", "bitrate"}) {
+        cells += new QStandardItem(station[key].toString());
+        cells.last()->setToolTip(platform::asToolTip(station["stream"].toString()));
     }
-    return genres;
+    cells.first()->setData(station, StationRole);
+    cells.first()->setData(station["stream"].toString() + '\n' + station["url"].toString(), SearchedRole);
+    genre.insertRow(row, cells);
 }
 
-static void store(const Genres &genres) {
-    QVariantMap stored;
-    for (const Genre &genre : genres) {
-        const QVariantList stations(genre.stations.begin(), genre.stations.end());
-        stored[genre.name] =
-            QVariantMap{{"children", stations}, {"stream", genre.name}, {"format", ""}, {"bitrate", ""}};
-    }
-    UserDefaults::standard().setValue(OwnStations, stored);
+static QStandardItem *itemOf(const QString &genre, const QVariantList &stations) {
+    auto *item = new QStandardItem(genre);
+    for (const QVariant &station : stations)
+        insert(*item, item->rowCount(), station.toMap());
+    return item;
 }
 
-QMStreamDataSource::QMStreamDataSource(QObject *parent) :
-    QAbstractItemModel(parent), _own(storedStations()) {}
+QMStreamDataSource::QMStreamDataSource(QObject *parent) : QStandardItemModel(parent) {
+    setHorizontalHeaderLabels({tr("Station"), tr("Format"), tr("Rate")});
+    auto *directory = new QStandardItem(tr("Icecast Directory"));
+    appendRow(directory);
+    const auto colour = [directory] {
+        directory->setForeground(platform::Appearance::shared().isDark() ? Qt::cyan : Qt::blue);
+    };
+    connect(&platform::Appearance::shared(), &platform::Appearance::changed, this, colour);
+    colour();
+    const QVariantMap own = UserDefaults::standard().value(OwnStations).toMap();
+    for (auto genre = own.begin(); genre != own.end(); ++genre)
+        appendRow(itemOf(genre.key(), genre->toMap()["children"].toList()));
+}
 
 void QMStreamDataSource::getDirectory() {
-    if (_isGetting || !_directory.empty())
+    if (_isGetting || item(0)->hasChildren())
         return;
     _isGetting = true;
     platform::async([self = QPointer(this)] {
@@ -60,23 +64,38 @@ void QMStreamDataSource::getDirectory() {
 void QMStreamDataSource::takeDirectory(const platform::Result<Genres> &genres) {
     _isGetting = false;
     _problem = genres ? QString() : tr("Your own stations still work. (%1)").arg(genres.error().text);
-    Q_EMIT dataChanged(index(0, 0), index(0, 0));
+    item(0)->setText(genres ? tr("Icecast Directory") : tr("The station directory cannot be reached"));
+    item(0)->setToolTip(platform::asToolTip(_problem));
     if (!genres) {
         Q_EMIT directoryFailed();
         return;
     }
-    beginInsertRows(index(0, 0), 0, int(genres->size()) - 1);
-    _directory = *genres;
-    endInsertRows();
+    QList<QStandardItem *> items;
+    for (const Genre &genre : *genres)
+        items += itemOf(genre.name, {genre.stations.begin(), genre.stations.end()});
+    item(0)->appendRows(items);
 }
 
 // The user's own stations
 
-void QMStreamDataSource::setOwn(Genres genres) {
-    beginResetModel();
-    _own = std::move(genres);
-    endResetModel();
-    store(_own);
+int QMStreamDataSource::rowOfGenre(const QString &name) const {
+    int row = 1; // behind the directory
+    while (row < rowCount() && item(row)->text() < name)
+        row++;
+    return row;
+}
+
+void QMStreamDataSource::store() const {
+    QVariantMap stored;
+    for (int row = 1; row < rowCount(); row++) {
+        const QStandardItem &genre = *item(row);
+        QVariantList stations;
+        for (int i = 0; i < genre.rowCount(); i++)
+            stations += genre.child(i)->data(StationRole);
+        stored[genre.text()] =
+            QVariantMap{{"children", stations}, {"stream", genre.text()}, {"format", ""}, {"bitrate", ""}};
+    }
+    UserDefaults::standard().setValue(OwnStations, stored);
 }
 
 void QMStreamDataSource::addStream(Station station) {
@@ -89,113 +108,51 @@ void QMStreamDataSource::addStream(Station station) {
         known.sort();
         UserDefaults::standard().setValue(KnownGenres, known);
     }
-    Genres genres = _own;
-    auto place = std::ranges::lower_bound(genres, genre, {}, &Genre::name);
-    if (place == genres.end() || place->name != genre)
-        place = genres.insert(place, {genre, {}});
-    place->stations.insert(std::ranges::upper_bound(place->stations, station, isListedBefore), station);
-    setOwn(std::move(genres));
+    const int row = rowOfGenre(genre);
+    if (row == rowCount() || item(row)->text() != genre)
+        insertRow(row, new QStandardItem(genre));
+    int place = 0;
+    while (place < item(row)->rowCount() && item(row)->child(place)->text() <= station["stream"].toString())
+        place++;
+    insert(*item(row), place, station);
+    store();
 }
 
 void QMStreamDataSource::removeStream(const Station &station) {
-    Genres genres = _own;
-    const auto genre = std::ranges::find(genres, station["genre"].toString(), &Genre::name);
-    if (genre == genres.end() || std::erase(genre->stations, station) == 0)
+    const QString name = station["genre"].toString();
+    const int row = rowOfGenre(name);
+    QStandardItem *genre = item(row);
+    if (!genre || genre->text() != name)
         return;
-    if (genre->stations.empty()) {
+    for (int i = genre->rowCount() - 1; i >= 0; i--)
+        if (genre->child(i)->data(StationRole) == station)
+            genre->removeRow(i);
+    if (!genre->hasChildren()) {
         UserDefaults &defaults = UserDefaults::standard();
-        if (!defaults.defaultValue(KnownGenres).toStringList().contains(genre->name)) {
+        if (!defaults.defaultValue(KnownGenres).toStringList().contains(name)) {
             QStringList known = defaults.value(KnownGenres).toStringList();
-            known.removeAll(genre->name);
+            known.removeAll(name);
             defaults.setValue(KnownGenres, known);
         }
-        genres.erase(genre);
+        removeRow(row);
     }
-    setOwn(std::move(genres));
+    store();
 }
 
 // The tree
 
-const Genre *QMStreamDataSource::genreAt(const QModelIndex &index) const {
-    if (index.isValid() && index.internalId() == Top && index.row() > 0)
-        return &_own[size_t(index.row() - 1)];
-    return index.internalId() == InDirectory ? &_directory[size_t(index.row())] : nullptr;
-}
-
 Station QMStreamDataSource::stationAt(const QModelIndex &index) const {
-    if (!index.isValid() || index.internalId() < InOwnGenre)
-        return {};
-    return genreAt(index.parent())->stations[size_t(index.row())];
+    return index.siblingAtColumn(0).data(StationRole).toMap();
 }
 
 bool QMStreamDataSource::isOwn(const QModelIndex &index) const {
-    return index.isValid() && index.internalId() >= InOwnGenre && index.internalId() < InDirectoryGenre;
-}
-
-int QMStreamDataSource::rowCount(const QModelIndex &parent) const {
-    if (parent.column() > 0)
-        return 0;
-    if (!parent.isValid())
-        return int(_own.size()) + 1;
-    if (parent.internalId() == Top && parent.row() == 0)
-        return int(_directory.size());
-    const Genre *genre = genreAt(parent);
-    return genre ? int(genre->stations.size()) : 0;
-}
-
-QModelIndex QMStreamDataSource::index(int row, int column, const QModelIndex &parent) const {
-    if (row < 0 || row >= rowCount(parent))
-        return {};
-    quintptr id = Top;
-    if (parent.isValid() && parent.internalId() == Top)
-        id = parent.row() == 0 ? InDirectory : InOwnGenre + quintptr(parent.row() - 1);
-    else if (parent.isValid())
-        id = InDirectoryGenre + quintptr(parent.row());
-    return createIndex(row, column, id);
-}
-
-QModelIndex QMStreamDataSource::parent(const QModelIndex &index) const {
-    const quintptr id = index.internalId();
-    if (!index.isValid() || id == Top)
-        return {};
-    if (id >= InDirectoryGenre)
-        return createIndex(int(id - InDirectoryGenre), 0, InDirectory);
-    return createIndex(id == InDirectory ? 0 : int(id - InOwnGenre) + 1, 0, Top);
-}
-
-QVariant QMStreamDataSource::data(const QModelIndex &index, int role) const {
-    static const QString keys[] = {"stream", "format", "bitrate"};
-    if (!index.isValid() ||
-        (role != Qt::DisplayRole && role != Qt::ToolTipRole && role != Qt::ForegroundRole))
-        return {};
-    const Station station = stationAt(index);
-    const Genre *genre = station.isEmpty() ? genreAt(index) : nullptr;
-    const bool isDirectory = station.isEmpty() && !genre;
-    if (role == Qt::ForegroundRole)
-        return isDirectory ? QColor(platform::Appearance::shared().isDark() ? Qt::cyan : Qt::blue)
-                           : QVariant();
-    if (role == Qt::ToolTipRole)
-        return platform::asToolTip(isDirectory ? _problem : station["stream"].toString());
-    if (!station.isEmpty())
-        return station[keys[index.column()]];
-    if (index.column() > 0)
-        return {};
-    return genre                ? genre->name
-           : _problem.isEmpty() ? tr("Icecast Directory")
-                                : tr("The station directory cannot be reached");
-}
-
-QVariant QMStreamDataSource::headerData(int section, Qt::Orientation, int role) const {
-    const QString titles[] = {tr("Station"), tr("Format"), tr("Rate")};
-    return role == Qt::DisplayRole ? titles[section] : QVariant();
+    return !stationAt(index).isEmpty() && !index.parent().parent().isValid();
 }
 
 Qt::ItemFlags QMStreamDataSource::flags(const QModelIndex &index) const {
-    const Qt::ItemFlags flags = QAbstractItemModel::flags(index);
+    const Qt::ItemFlags flags = QAbstractItemModel::flags(index); // those of items would allow editing
     return stationAt(index).isEmpty() ? flags : flags | Qt::ItemIsDragEnabled | Qt::ItemNeverHasChildren;
 }
-
-QStringList QMStreamDataSource::mimeTypes() const { return {DragType}; }
 
 QMimeData *QMStreamDataSource::mimeData(const QModelIndexList &indexes) const {
     auto *data = new QMimeData;
@@ -205,24 +162,9 @@ QMimeData *QMStreamDataSource::mimeData(const QModelIndexList &indexes) const {
 
 /// Searches names and addresses without regard to case. Genres aren't searched.
 QModelIndex QMStreamDataSource::searchFor(const QString &text) const {
-    if (text.isEmpty())
-        return {};
-    const auto found = [&](const QModelIndex &parent, const Genre &genre) {
-        const auto matches = [&](const Station &station) {
-            return station["stream"].toString().contains(text, Qt::CaseInsensitive) ||
-                   station["url"].toString().contains(text, Qt::CaseInsensitive);
-        };
-        const auto station = std::ranges::find_if(genre.stations, matches);
-        return station == genre.stations.end() ? QModelIndex()
-                                               : index(int(station - genre.stations.begin()), 0, parent);
-    };
-    for (size_t i = 0; i < _own.size(); i++)
-        if (const QModelIndex station = found(index(int(i) + 1, 0), _own[i]); station.isValid())
-            return station;
-    for (size_t i = 0; i < _directory.size(); i++)
-        if (const QModelIndex station = found(index(int(i), 0, index(0, 0)), _directory[i]);
-            station.isValid())
-            return station;
-    return {};
+    const QModelIndex firstOwn = index(1 % rowCount(), 0);
+    return text.isEmpty() ? QModelIndex()
+                          : match(firstOwn, SearchedRole, text, 1,
+                                  Qt::MatchContains | Qt::MatchRecursive | Qt::MatchWrap)
+                                .value(0);
 }
-#include "moc_QMStreamDataSource.cpp"

@@ -2,11 +2,11 @@
 
 #include "app/radio/StationDirectory.h"
 
-#include <QAbstractItemModel>
+#include <QStandardItemModel>
 
 /// A tree with the genres and stations of the public directory, followed by the user's own stations, which
-/// are stored in the settings. It has thousands of rows, so data is only created for visible ones.
-class QMStreamDataSource : public QAbstractItemModel {
+/// are stored in the settings.
+class QMStreamDataSource : public QStandardItemModel {
     Q_OBJECT
 public:
     explicit QMStreamDataSource(QObject *parent = nullptr);
@@ -30,14 +30,10 @@ public:
     /// except the original ones.
     void removeStream(const Station &station);
 
-    int rowCount(const QModelIndex &parent = {}) const override;
-    int columnCount(const QModelIndex & = {}) const override { return 3; }
-    QModelIndex index(int row, int column, const QModelIndex &parent = {}) const override;
-    QModelIndex parent(const QModelIndex &index) const override;
-    QVariant data(const QModelIndex &index, int role = Qt::DisplayRole) const override;
-    QVariant headerData(int section, Qt::Orientation orientation, int role) const override;
     Qt::ItemFlags flags(const QModelIndex &index) const override;
-    QStringList mimeTypes() const override;
+    /// Stations stay here when they are dragged to the favourites.
+    Qt::DropActions supportedDragActions() const override { return Qt::CopyAction; }
+    QStringList mimeTypes() const override { return {DragType}; }
     QMimeData *mimeData(const QModelIndexList &indexes) const override;
 
     static constexpr const char *DragType = "application/x-velmora-station";
@@ -47,10 +43,10 @@ Q_SIGNALS:
 
 private:
     void takeDirectory(const platform::Result<Genres> &genres);
-    void setOwn(Genres genres);
-    const Genre *genreAt(const QModelIndex &index) const; ///< null for the directory and for stations
+    /// Returns the row of one of the user's genres, or else the row where it belongs.
+    int rowOfGenre(const QString &name) const;
+    void store() const;
 
-    Genres _directory, _own;
     bool _isGetting = false;
     QString _problem; ///< why the directory is missing; empty if it isn't
 };

@@ -12,7 +12,6 @@
 #include <QLineEdit>
 #include <QPointer>
 #include <QPushButton>
-#include <QSet>
 #include <QShortcut>
 #include <QTimer>
 #include <QTreeView>
@@ -33,17 +32,6 @@ QMStreamsPrefsPanel::QMStreamsPrefsPanel() :
 void QMStreamsPrefsPanel::didSelect() { _stations->getDirectory(); }
 void QMStreamsPrefsPanel::didUnselect() { _player->stop(); }
 
-/// Returns the genres of the tree under keys that remain valid when the model is reset.
-static QHash<QString, QModelIndex> genresOf(const QAbstractItemModel &stations) {
-    QHash<QString, QModelIndex> genres;
-    for (int row = 0; row < stations.rowCount(); row++)
-        genres[stations.index(row, 0).data().toString()] = stations.index(row, 0);
-    const QModelIndex directory = stations.index(0, 0);
-    for (int row = 0; row < stations.rowCount(directory); row++)
-        genres[directory.data().toString() + '\n' + QString::number(row)] = stations.index(row, 0, directory);
-    return genres;
-}
-
 void QMStreamsPrefsPanel::arrangeTree() {
     _tree->setModel(_stations);
     _tree->setFirstColumnSpanned(0, {}, true); // the directory's row tells why it can't be reached
@@ -51,19 +39,6 @@ void QMStreamsPrefsPanel::arrangeTree() {
     _tree->header()->setResizeContentsPrecision(0); // only measures visible rows, because there are thousands
     _tree->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     _tree->header()->setSectionResizeMode(0, QHeaderView::Stretch);
-    const auto unfolded = std::make_shared<QSet<QString>>();
-    connect(_stations, &QAbstractItemModel::modelAboutToBeReset, this, [this, unfolded] {
-        const auto genres = genresOf(*_stations);
-        for (auto genre = genres.begin(); genre != genres.end(); ++genre)
-            if (_tree->isExpanded(*genre))
-                unfolded->insert(genre.key());
-    });
-    connect(_stations, &QAbstractItemModel::modelReset, this, [this, unfolded] {
-        _tree->setFirstColumnSpanned(0, {}, true);
-        const auto genres = genresOf(*_stations);
-        for (const QString &genre : std::exchange(*unfolded, {}))
-            _tree->setExpanded(genres.value(genre), true);
-    });
 }
 
 void QMStreamsPrefsPanel::connectLists() {
@@ -78,8 +53,8 @@ void QMStreamsPrefsPanel::connectLists() {
     };
     connectSelection(_tree, _favorites);
     connectSelection(_favorites, _tree);
-    connect(_stations, &QAbstractItemModel::modelReset, this, &QMStreamsPrefsPanel::follow);
     connect(_stations, &QAbstractItemModel::rowsInserted, this, &QMStreamsPrefsPanel::follow);
+    connect(_stations, &QAbstractItemModel::rowsRemoved, this, &QMStreamsPrefsPanel::follow);
     connect(_stations, &QMStreamDataSource::directoryFailed, this, [this] {
         if (isVisible() && std::exchange(_tellsOfFailure, false))
             QMErrorPresenter::showMessage(tr("The station directory cannot be reached"), _stations->problem(),

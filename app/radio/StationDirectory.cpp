@@ -29,7 +29,7 @@ static constexpr qsizetype LongestListing = 50 << 20, LongestUnpacked = 200 << 2
 
 static QString tr(const char *text) { return QCoreApplication::translate("StationDirectory", text); }
 
-bool isListedBefore(const Station &a, const Station &b) {
+static bool isListedBefore(const Station &a, const Station &b) {
     return a["stream"].toString() < b["stream"].toString();
 }
 

@@ -15,8 +15,6 @@ struct Genre {
 };
 using Genres = std::vector<Genre>;
 
-bool isListedBefore(const Station &a, const Station &b);
-
 /// Returns the stations in a list such as Icecast's, which is XML and may be compressed with gzip. Stations
 /// that can't be played and duplicates are left out. Genres with few stations are combined to "other" at the
 /// end. A damaged list is read up to the damage.
