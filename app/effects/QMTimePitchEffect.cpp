@@ -15,15 +15,10 @@ using platform::AudioBuffers;
 using platform::Resampler;
 
 static constexpr int64_t Sample = sizeof(float);
-// The greatest number of frames between the stretcher and the resamplers.
-static constexpr int64_t Most = 65536;
-// Fewer for a preview, so that pitch and speed change at the same time.
-static constexpr int64_t MostLive = 512;
-static constexpr int64_t Fade = 2048; // the length of the crossfade between two qualities, in frames
+static constexpr int64_t Most = 65536; // frames between the stretcher and the resamplers
+static constexpr int64_t Fade = 2048;  // the length of the crossfade between two qualities, in frames
 
-static bool isPossibleRatio(double ratio) {
-    return ratio >= Resampler::LeastRatio && ratio <= Resampler::MostRatio;
-}
+static bool isPossibleRatio(double ratio) { return ratio >= 0.2 && ratio <= 5; }
 
 bool QMTimePitch::isPossible(const QVariantMap &parameters) {
     return isPossibleRatio(parameters["pitch"].toDouble()) && isPossibleRatio(parameters["speed"].toDouble());
@@ -59,17 +54,20 @@ void QMTimePitchTransformer::prepare() {
     _before = AudioBlock();
     _faded = 0;
     _resamplers.clear();
+    _live.reset();
+    _pitch = _now.pitch;
     _stretcher = nullptr;
     if (format().isEmpty())
         return; // there is no source
     _stretcher = _realTime || std::abs(_now.stretch() - 1) > 1e-6 ? makeStretcher() : nullptr;
-    for (uint32_t channel = 0; channel < format().channels; channel++) {
-        if (_realTime)
-            _resamplers.push_back(Resampler::variable(_now.pitch));
-        else if (std::abs(_now.pitch - 1) > 1e-6)
+    if (_realTime)
+        _live.emplace(int(format().channels), [this](const AudioBuffers &buffers, int64_t frames) {
+            return stretched(buffers, frames);
+        });
+    else if (std::abs(_now.pitch - 1) > 1e-6)
+        for (uint32_t channel = 0; channel < format().channels; channel++)
             _resamplers.push_back(*Resampler::create(_now.pitch, 1, QMAudioConverter::masterQuality()));
-    }
-    _stretched = AudioBlock(format(), _resamplers.empty() ? 0 : _realTime ? MostLive : Most);
+    _stretched = AudioBlock(format(), _resamplers.empty() ? 0 : Most);
 }
 
 std::unique_ptr<TimeStretcher> QMTimePitchTransformer::makeStretcher() {
@@ -84,9 +82,6 @@ void QMTimePitchTransformer::follow(QMTimePitch wanted) {
         wanted.pitch = wanted.speed = 1;
     if (wanted.quality != _now.quality)
         changeQuality(wanted.quality);
-    if (wanted.pitch != _now.pitch)
-        for (Resampler &resampler : _resamplers)
-            resampler.setRatio(wanted.pitch);
     _now = wanted;
     _stretcher->setStretch(_now.stretch());
 }
@@ -98,7 +93,9 @@ bool QMTimePitchTransformer::retrieveData(const AudioBuffers &buffers, int64_t &
     while (frames < asked) {
         const AudioBuffers rest = buffers.after(frames * Sample);
         int64_t came = asked - frames;
-        came = _resamplers.empty() ? stretched(rest, came) : resampled(rest, came);
+        came = _live                 ? gliding(rest, came)
+               : _resamplers.empty() ? stretched(rest, came)
+                                     : resampled(rest, came);
         came = untilEnd(rest, came, asked - frames);
         if (came == 0)
             break;
@@ -140,6 +137,13 @@ int64_t QMTimePitchTransformer::stretched(const AudioBuffers &buffers, int64_t f
     return came;
 }
 
+/// Approaches the wanted pitch in small steps, because a jump could be heard.
+int64_t QMTimePitchTransformer::gliding(const AudioBuffers &buffers, int64_t frames) {
+    constexpr int64_t Step = 16;
+    _pitch += (_now.pitch - _pitch) / 32;
+    return _live->process(buffers, std::min(frames, Step), _pitch);
+}
+
 int64_t QMTimePitchTransformer::resampled(const AudioBuffers &buffers, int64_t frames) {
     int64_t given = resample(0, buffers, frames); // delivers the frames that the resamplers still have
     while (given == 0 && !_isLast) {
@@ -152,18 +156,13 @@ int64_t QMTimePitchTransformer::resampled(const AudioBuffers &buffers, int64_t f
 
 int64_t QMTimePitchTransformer::resample(int64_t count, const AudioBuffers &to, int64_t room) {
     std::vector<int64_t> given(_resamplers.size());
-    const auto resampleChannel = [&](int channel) {
+    platform::parallel(int(given.size()), [&](int channel) {
         Resampler &resampler = _resamplers[size_t(channel)];
         float *samples = to.samples<float>(channel);
         given[size_t(channel)] =
             _isLast ? resampler.finish(samples, room)
                     : resampler.process(_stretched.buffers().samples<float>(channel), count, samples, room);
-    };
-    if (!_realTime && count > 0)
-        platform::parallel(int(given.size()), resampleChannel);
-    else
-        for (int channel = 0; channel < int(given.size()); channel++)
-            resampleChannel(channel);
+    });
     return given.front();
 }
 

@@ -3,9 +3,11 @@
 #include "framework/dsp/TimeStretcher.h"
 #include "framework/sources/QMLiveEffect.h"
 #include "platform/audio/Resampler.h"
+#include "platform/audio/Varispeed.h"
 
 #include <QVariantMap>
 #include <cmath>
+#include <optional>
 
 /// The factors by which pitch and speed change.
 struct QMTimePitch {
@@ -49,6 +51,7 @@ private:
     // sound.
     int64_t pull(const platform::AudioBuffers &buffers, int64_t frames);
     int64_t stretched(const platform::AudioBuffers &buffers, int64_t frames);
+    int64_t gliding(const platform::AudioBuffers &buffers, int64_t frames);
     int64_t resampled(const platform::AudioBuffers &buffers, int64_t frames);
     int64_t resample(int64_t count, const platform::AudioBuffers &to, int64_t room);
     int64_t untilEnd(const platform::AudioBuffers &buffers, int64_t came, int64_t frames) const;
@@ -58,6 +61,8 @@ private:
     std::unique_ptr<TimeStretcher> _stretcher;    ///< null if the length stays the same
     std::vector<platform::Resampler> _resamplers; ///< one for each channel; none if the pitch stays the same
     platform::AudioBlock _stretched;              ///< stretched sound for the resamplers
+    std::optional<platform::Varispeed> _live;     ///< replaces the resamplers in a preview
+    double _pitch = 1;                            ///< the current one of a preview
     int64_t _first = 0;                           ///< the position in the source at which the sound begins
     int64_t _pulled = 0, _given = 0;              ///< frames
     bool _ended = false;                          ///< the source has ended

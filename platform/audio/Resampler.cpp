@@ -1,9 +1,6 @@
 #include "platform/audio/Resampler.h"
 
-#include <algorithm>
-#include <cmath>
 #include <cstdint>
-#include <new>
 #include <soxr.h>
 
 namespace platform {
@@ -34,36 +31,13 @@ std::optional<Resampler> Resampler::create(double fromRate, double toRate, Quali
     const soxr_quality_spec_t specification = soxr_quality_spec(recipe(quality), SOXR_HI_PREC_CLOCK);
     soxr_error_t error = nullptr;
     soxr *state = soxr_create(fromRate, toRate, 1, &error, nullptr, &specification, nullptr);
-    return error ? std::nullopt : std::optional(Resampler(state, INT64_MAX));
+    return error ? std::nullopt : std::optional(Resampler(state));
 }
-
-static double limited(double ratio) { // also for values that aren't a number
-    return std::fmin(std::fmax(ratio, Resampler::LeastRatio), Resampler::MostRatio);
-}
-
-Resampler Resampler::variable(double ratio) {
-    const soxr_quality_spec_t specification = soxr_quality_spec(SOXR_HQ, SOXR_VR);
-    soxr_error_t error = nullptr;
-    soxr *state = soxr_create(MostRatio, 1, 1, &error, nullptr, &specification, nullptr);
-    if (error)
-        throw std::bad_alloc();
-    soxr_set_io_ratio(state, limited(ratio), 0);
-    return {state, 256}; // with larger blocks, the library clicks where the ratio changes by octaves
-}
-
-void Resampler::setRatio(double ratio) { soxr_set_io_ratio(_state.get(), limited(ratio), 512); }
 
 int64_t Resampler::process(const float *from, int64_t count, float *to, int64_t room) {
-    int64_t done = 0;
-    do {
-        const int64_t taken = std::min(count, _mostAtOnce);
-        size_t given = 0;
-        soxr_process(_state.get(), from, size_t(taken), nullptr, to + done, size_t(room - done), &given);
-        done += int64_t(given);
-        from += taken;
-        count -= taken;
-    } while (count > 0);
-    return done;
+    size_t given = 0;
+    soxr_process(_state.get(), from, size_t(count), nullptr, to, size_t(room), &given);
+    return int64_t(given);
 }
 
 int64_t Resampler::finish(float *to, int64_t room) {

@@ -4,8 +4,6 @@
 #include <cmath>
 #include <gtest/gtest.h>
 #include <limits>
-#include <numbers>
-#include <random>
 #include <vector>
 
 using platform::Resampler;
@@ -54,49 +52,6 @@ TEST(Resampler, KeepsWhatFindsNoRoomForTheNextTime) {
     std::vector<float> room(4000);
     EXPECT_EQ(resampler->process(samples.data(), 20'000, room.data(), 4000), 4000);
     EXPECT_EQ(resampler->process(samples.data(), 0, room.data(), 4000), 4000);
-}
-
-/// Together, a sine and a cosine tell which place of the sound is heard at each moment.
-TEST(Resampler, GlidesFromOneRatioToTheNext) {
-    constexpr double Turn = 1000; // in samples
-    constexpr size_t Piece = 1000;
-    Resampler sines = Resampler::variable(1), cosines = Resampler::variable(1);
-    std::vector<float> sine(Piece), cosine(Piece), room(6 * Piece), x, y;
-    const auto keep = [&room](std::vector<float> &all, int64_t count) {
-        all.insert(all.end(), room.begin(), room.begin() + count);
-        return count > 0;
-    };
-    std::minstd_rand random;
-    constexpr int Pieces = 300;
-    for (int piece = 0; piece < Pieces; piece++) {
-        for (size_t i = 0; i < Piece; i++) {
-            const double angle = 2 * std::numbers::pi * double(i) / Turn;
-            sine[i] = float(std::sin(angle));
-            cosine[i] = float(std::cos(angle));
-        }
-        keep(x, sines.process(sine.data(), Piece, room.data(), int64_t(room.size())));
-        keep(y, cosines.process(cosine.data(), Piece, room.data(), int64_t(room.size())));
-        const double ratio = std::pow(5, std::uniform_real_distribution(-1.0, 1.0)(random));
-        sines.setRatio(ratio);
-        cosines.setRatio(ratio);
-    }
-    while (keep(x, sines.finish(room.data(), 100))) {}
-    while (keep(y, cosines.finish(room.data(), 100))) {}
-
-    ASSERT_EQ(x.size(), y.size());
-    double place = 0, speed = 1;
-    for (size_t i = 1; i < x.size(); i++) {
-        const double turned = std::atan2(x[i], y[i]) - std::atan2(x[i - 1], y[i - 1]);
-        const double step = std::remainder(turned / (2 * std::numbers::pi), 1.0) * Turn;
-        place += step;
-        // The silence around the sound has an influence near its ends.
-        if (place > 500 && place < Pieces * Piece - 500) {
-            ASSERT_NEAR(std::hypot(x[i], y[i]), 1, 0.001) << i;
-            ASSERT_NEAR(step, speed, 0.02) << i;
-        }
-        speed = step;
-    }
-    EXPECT_NEAR(place, Pieces * Piece, 20) << "nothing is lost";
 }
 
 TEST(Resampler, RefusesWhatIsNoRate) {
