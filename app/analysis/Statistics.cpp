@@ -4,7 +4,8 @@
 #include "app/analysis/SampleReader.h"
 
 #include <algorithm>
-#include <array>
+#include <cmath>
+#include <span>
 
 static constexpr float FullScale = 0.9999f;
 
@@ -41,42 +42,19 @@ void join(Stretch &stretch, const Stretch &next) {
     stretch.last = next.last;
 }
 
-/// Adds samples, and returns the sum of their squares. Several sums run in parallel, so that the processor
-/// can add them at once, and each is short, so that it stays exact.
+/// Adds samples, and returns the sum of their squares.
 double add(ChannelStatistics &found, const float *samples, int64_t count) {
-    constexpr int Lanes = 16;
-    constexpr int64_t Short = Lanes * 16;
-    std::array<float, Lanes> min, max, sum, square;
-    std::array<int, Lanes> clipped = {};
-    min.fill(found.min);
-    max.fill(found.max);
+    ChannelStatistics all = found; // a copy, which the compiler can keep in registers
     double squares = 0;
-    const auto take = [&](size_t lane, float sample) {
-        min[lane] = sample < min[lane] ? sample : min[lane];
-        max[lane] = sample > max[lane] ? sample : max[lane];
-        sum[lane] += sample;
-        square[lane] += sample * sample;
-        clipped[lane] += std::abs(sample) > FullScale;
-    };
-    for (int64_t start = 0; start < count; start += Short) {
-        const int64_t end = std::min(start + Short, count);
-        sum = square = {};
-        int64_t i = start;
-        for (; i + Lanes <= end; i += Lanes)
-            for (size_t lane = 0; lane < Lanes; ++lane)
-                take(lane, samples[i + int64_t(lane)]);
-        for (; i < end; ++i)
-            take(0, samples[i]);
-        for (size_t lane = 0; lane < Lanes; ++lane) {
-            found.sum += double(sum[lane]);
-            squares += double(square[lane]);
-        }
+    for (const float sample : std::span(samples, size_t(count))) {
+        all.min = std::min(all.min, sample);
+        all.max = std::max(all.max, sample);
+        all.sum += double(sample);
+        all.clipped += std::abs(sample) > FullScale;
+        squares += double(sample) * double(sample);
     }
-    found.min = *std::ranges::min_element(min);
-    found.max = *std::ranges::max_element(max);
-    for (const int number : clipped)
-        found.clipped += number;
-    found.frames += count;
+    all.frames += count;
+    found = all;
     return squares;
 }
 

@@ -9,7 +9,6 @@
 #include <cstring>
 
 static constexpr int64_t MostShift = 10 * 588;
-static constexpr int64_t LandmarkFrames = 588;
 
 static uint32_t valueOf(const DiscFrame &frame) { return std::bit_cast<uint32_t>(frame); }
 
@@ -38,47 +37,15 @@ static bool isSame(const WrittenTrack &track, std::span<const DiscFrame> read, i
            areEqual(track.frames.subspan(size_t(before), there.size()), there);
 }
 
-/// Returns short pieces from the beginning, the middle and the end of each track, for finding the shift.
-/// Silent pieces are left out, because they would match anywhere.
-static std::vector<WrittenTrack> landmarksOf(const std::vector<WrittenTrack> &written) {
-    std::vector<WrittenTrack> landmarks;
-    for (const WrittenTrack &track : written)
-        for (const int64_t half : {0, 1, 2}) {
-            const int64_t at = half * (std::ssize(track.frames) - LandmarkFrames) / 2;
-            const auto frames = track.frames.subspan(size_t(std::max<int64_t>(at, 0))).first(LandmarkFrames);
-            if (std::ranges::count(frames, valueOf(frames.front()), valueOf) < LandmarkFrames)
-                landmarks.push_back({track.place + at, frames});
-        }
-    return landmarks;
-}
-
-/// Returns the shifts at which most landmarks match, beginning with the smallest one.
-static std::vector<int64_t> likelyShifts(const std::vector<WrittenTrack> &written,
-                                         std::span<const DiscFrame> read, int64_t silence) {
-    const std::vector<WrittenTrack> landmarks = landmarksOf(written);
-    std::vector<int64_t> shifts;
-    int64_t most = landmarks.empty() ? 0 : 1;
-    const auto look = [&](int64_t shift) {
-        const int64_t found = std::ranges::count_if(landmarks, [&](const WrittenTrack &landmark) {
-            const auto there = from(read, landmark.place + shift, LandmarkFrames);
-            return areEqual(landmark.frames, there);
-        });
-        if (found > most)
-            shifts.clear();
-        if (found >= most)
-            shifts.push_back(shift);
-        most = std::max(most, found);
+bool isSameDisc(const std::vector<WrittenTrack> &written, std::span<const DiscFrame> read, int64_t silence) {
+    const auto isShiftedBy = [&](int64_t shift) {
+        return std::ranges::all_of(written, [&](const auto &track) { return isSame(track, read, shift); });
     };
     for (int64_t distance = 0; distance <= MostShift; distance++)
         for (const int64_t shift : {distance, -distance, silence + distance, silence - distance})
-            look(shift);
-    return shifts;
-}
-
-bool isSameDisc(const std::vector<WrittenTrack> &written, std::span<const DiscFrame> read, int64_t silence) {
-    return std::ranges::any_of(likelyShifts(written, read, silence), [&](int64_t shift) {
-        return std::ranges::all_of(written, [&](const auto &track) { return isSame(track, read, shift); });
-    });
+            if (isShiftedBy(shift))
+                return true;
+    return false;
 }
 
 /// Returns the contents of a file, or an empty range if it can't be read.
