@@ -187,8 +187,9 @@ void QMRepairCentre::findNext() {
     const auto search = std::make_shared<int>();
     _search = search;
     const double sensitivity = platform::UserDefaults::standard().number("QMRepairSensitivity");
-    const auto find = [search, sensitivity](const auto &track, const QMSoundSelection &selected,
-                                            QMProcessing &task) -> platform::Result<> {
+    const bool isRepaired = sound->selection() == _repairedPlace;
+    const auto find = [search, sensitivity, isRepaired](const auto &track, const QMSoundSelection &selected,
+                                                        QMProcessing &task) -> platform::Result<> {
         const auto sound = track->sound();
         const auto found = findCrack(sound->data(), searchStart(selected, *sound), sensitivity, task);
         if (!found)
@@ -197,9 +198,8 @@ void QMRepairCentre::findNext() {
             sound->offerSelection(**found);
             return {};
         }
-        // Otherwise, the next effect would change nothing but the last click.
-        const int64_t end = searchStart(selected, *sound);
-        sound->offerSelection({end, end, selected.mask()});
+        if (isRepaired) // otherwise, the next effect would change nothing but this click
+            sound->offerSelection({selected.end(), selected.end(), selected.mask()});
         QMErrorPresenter::showMessage(tr("No more clicks were found."),
                                       tr("Clicks that follow each other closely can hide each other. Select "
                                          "one of these yourself to repair it."));
@@ -278,6 +278,7 @@ void QMRepairCentre::interpolate(int channels) {
     const char *command = channels == Channels::Left    ? "interpolateLeft:"
                           : channels == Channels::Right ? "interpolateRight:"
                                                         : "interpolate:";
+    _repairedPlace = track->sound()->selection();
     platform::perform({.command = command}, _document);
 }
 

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "app/shell/QMPaletteDelegate.h"
+#include "framework/model/QMSoundSelection.h"
 
 #include <QCoreApplication>
 #include <QPointer>
@@ -70,5 +71,6 @@ private:
     QPushButton *_find, *_interpolate;
     Preview _original, _repaired;
     QTimer _shuttle;
+    QMSoundSelection _repairedPlace;
     std::weak_ptr<void> _search; ///< exists while a search is running
 };
