@@ -1,6 +1,5 @@
 #include "app/recording/QMRecorderWindow.h"
 
-#include "app/recording/ButtonKeys.h"
 #include "app/recording/GrowingWaveform.h"
 #include "app/recording/InputLevels.h"
 #include "app/recording/LengthLabel.h"
@@ -18,6 +17,7 @@
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/DefaultsSettings.h"
 #include "platform/desktop/Forms.h"
+#include "platform/desktop/TabKey.h"
 #include "platform/system/Folders.h"
 #include "platform/system/UserDefaults.h"
 
@@ -126,15 +126,14 @@ void QMRecorderWindow::bind(const char *view, platform::Settings *settings) {
 
 void QMRecorderWindow::prepareFixedView() {
     find<LengthLabel>("displaySize")->follow(&_document->recorder());
-    keepFocusFromMouse(*find<QWidget>("fixedView"));
+    platform::keepFocusFromMouse(*find<QWidget>("fixedView"));
     _record = find<QPushButton>("record");
-    new ButtonKeys(this, _record);
     connect(_record, &QPushButton::clicked, this, &QMRecorderWindow::pressRecord);
     auto *stop = find<QPushButton>("stop");
     connect(stop, &QPushButton::clicked, _document.get(), &QMSoundRecorderDocument::stopRecording);
     connect(new QShortcut(Qt::CTRL | Qt::Key_Period, this), &QShortcut::activated, stop, &QPushButton::click);
     connect(find<QPushButton>("open"), &QPushButton::clicked, _document.get(),
-            &QMSoundRecorderDocument::askToOpenSound);
+            &QMSoundRecorderDocument::openSound);
 }
 
 void QMRecorderWindow::prepareRecordPane() {
@@ -143,9 +142,8 @@ void QMRecorderWindow::prepareRecordPane() {
     _notification = new QMNotificationView(waveform, 5);
     _notification->setFontSize(20);
     bind("recordView", new platform::DefaultsSettings(this));
-    keepFocusFromMouse(*find<QWidget>("recordView"));
-    _recordKey = new QShortcut(Qt::Key_Space, this);
-    connect(_recordKey, &QShortcut::activated, this, &QMRecorderWindow::pressRecord);
+    platform::keepFocusFromMouse(*find<QWidget>("recordView"));
+    _recordKey = platform::useSpace(*this, [this] { pressRecord(); });
     addMarkerKeys(this, _document->recorder());
 }
 
@@ -293,7 +291,7 @@ void QMRecorderWindow::showState() {
     followSource({});
     const QMSoundRecorder &recorder = _document->recorder();
     const bool canPause = recorder.isRecording() && !recorder.isPaused();
-    _record->setText(canPause ? tr("Paus&e") : tr("R&ecord"));
+    _record->setText(canPause ? tr("Pa&use") : tr("&Record"));
     _record->setIcon(platform::tintedIcon(canPause ? ":/icons/pause.svg" : ":/icons/record.svg"));
     // A disabled button hands the focus to another one, which would then take the space bar.
     if (_document->isFinishing() && focusWidget() == _record)
@@ -301,8 +299,9 @@ void QMRecorderWindow::showState() {
     _record->setEnabled(!_document->isFinishing());
     if (_record->isEnabled() && !focusWidget())
         _record->setFocus();
-    find<QPushButton>("stop")->setEnabled(recorder.isRecording() || !_document->waitingFor().isEmpty());
-    find<QPushButton>("open")->setEnabled(recorder.isRecording() || _document->hasSound());
+    const bool isWaiting = !_document->waitingFor().isEmpty();
+    find<QPushButton>("stop")->setEnabled(recorder.isRecording() || isWaiting);
+    find<QPushButton>("open")->setEnabled(recorder.isRecording() || (_document->hasSound() && !isWaiting));
     find<InputLevels>("levels")->setSource(recorder.source());
     find<QCheckBox>("playThrough")->setEnabled(recorder.source() && recorder.source()->canPlayThrough());
     tellState();

@@ -200,7 +200,6 @@ void QMSoundRecordController::begin(bool intoNewTrack) {
     _recording = std::make_unique<Recording>(_document, intoNewTrack);
     QMSoundRecorder &recorder = _recording->recorder;
     connect(&recorder, &QMSoundRecorder::ended, this, &QMSoundRecordController::takeEnded);
-    connect(&recorder, &QMSoundRecorder::windowWanted, &_document, &Document::showWindow);
     followPlayThrough({});
     _recording->open(_document);
     Q_EMIT _document.editedChanged();

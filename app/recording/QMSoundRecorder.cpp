@@ -1,6 +1,5 @@
 #include "app/recording/QMSoundRecorder.h"
 
-#include "app/recording/RecordingSign.h"
 #include "app/recording/TakeWriter.h"
 #include "framework/inputs/QMSoundSourceFactory.h"
 #include "platform/base/Numbers.h"
@@ -109,13 +108,10 @@ void QMSoundRecorder::stopListening() {
 
 void QMSoundRecorder::setState(State state) {
     _state = state;
-    if (!isRecording()) {
+    if (!isRecording())
         _keepAwake.reset();
-        _sign.reset();
-    } else if (!_keepAwake) {
+    else if (!_keepAwake)
         _keepAwake = std::make_unique<platform::KeepAwake>(tr("Recording in progress"));
-        _sign = std::make_unique<RecordingSign>([this] { Q_EMIT windowWanted(); });
-    }
     Q_EMIT changed();
 }
 
@@ -176,6 +172,8 @@ void QMSoundRecorder::takeEnded(const std::shared_ptr<Take> &take,
     if (take != _next)
         return;
     _isPaused = false;
+    if (take == _take) // otherwise, it had only waited for sound
+        _lost = lostSeconds();
     setState(Idle);
     Q_EMIT ended(take, error);
 }
@@ -196,7 +194,7 @@ std::optional<int64_t> QMSoundRecorder::locationAt(platform::AudioTime time) con
 
 double QMSoundRecorder::lostSeconds() const {
     return isRecording() ? std::ceil(10 * double(_source->lostFrames() - _lostBefore) / _quality.rate()) / 10
-                         : 0;
+                         : _lost;
 }
 
 bool QMSoundRecorder::isStuck() const { return _writer && !_writer->isFed() && _source->problem(); }

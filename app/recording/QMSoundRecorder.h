@@ -7,7 +7,6 @@
 #include <QCoreApplication>
 #include <QObject>
 
-class RecordingSign;
 class TakeWriter;
 
 /// Records an input into takes, one after the other. It has no window.
@@ -98,8 +97,6 @@ Q_SIGNALS:
     /// Emitted when all of the take has arrived. The take is null if the recorder had only waited for sound.
     /// An error means that the take ended because the rest couldn't be stored.
     void ended(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
-    /// Emitted when the user wants to see the recorder's window, after a click in another window.
-    void windowWanted();
 
 private:
     enum State { Idle, Waiting, Recording, Ending };
@@ -132,7 +129,7 @@ private:
     std::shared_ptr<Take> _next; ///< the current take, or the one that waits for sound
     Conditions _conditions;      ///< for _next
     int64_t _lostBefore = 0;
+    double _lost = 0; ///< lostSeconds() of the last take that has ended
     // Exist during a recording, whatever the input is:
     std::unique_ptr<platform::KeepAwake> _keepAwake;
-    std::unique_ptr<RecordingSign> _sign;
 };

@@ -79,7 +79,6 @@ QMSoundRecorderDocument::QMSoundRecorderDocument() : Document(std::make_shared<p
 
     connect(&_recorder, &QMSoundRecorder::changed, this, &QMSoundRecorderDocument::followRecorder);
     connect(&_recorder, &QMSoundRecorder::ended, this, &QMSoundRecorderDocument::takeEnded);
-    connect(&_recorder, &QMSoundRecorder::windowWanted, this, &Document::showWindow);
     connect(&_startTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::countDown);
     connect(&_stopTimer, &QTimer::timeout, this, &QMSoundRecorderDocument::checkStop);
     connect(this, &Document::editedChanged, this, &QMSoundRecorderDocument::noteIfSaved);
@@ -396,26 +395,22 @@ void QMSoundRecorderDocument::whenFinished(const platform::Job &job) {
     stopRecording();
 }
 
-void QMSoundRecorderDocument::finishWork(const Answer &finished) {
-    askToEnd(tr("It ends when you close the recorder."), finished);
-}
-
 /// Asks whether a recording may end that is running or waits for its beginning, and answers when its file is
 /// complete.
-void QMSoundRecorderDocument::askToEnd(const QString &description, const Answer &ended) {
+void QMSoundRecorderDocument::finishWork(const Answer &finished) {
     const bool isWaiting = !_waitingFor.isEmpty();
     if (!isWaiting && (!_recorder.isRecording() || _recorder.isEnding()))
-        return whenFinished([ended] { ended(true); });
+        return whenFinished([finished] { finished(true); });
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
-    const auto answered = [self, ended](QMErrorPresenter::Answer answer) {
+    const auto answered = [self, finished](QMErrorPresenter::Answer answer) {
         if (answer != QMErrorPresenter::Second)
-            return ended(false);
+            return finished(false);
         if (!self->_waitingFor.isEmpty())
             self->stopWaiting();
-        self->whenFinished([ended] { ended(true); });
+        self->whenFinished([finished] { finished(true); });
     };
     QMErrorPresenter::Info question = {.message = tr("A recording is running"),
-                                       .description = description,
+                                       .description = tr("It ends when you close the recorder."),
                                        .buttons = {tr("Keep Recording"), tr("Stop Recording")},
                                        .escape = QMErrorPresenter::First};
     if (isWaiting) {
@@ -488,14 +483,6 @@ TakeFile QMSoundRecorderDocument::takeFile() const {
 void QMSoundRecorderDocument::openSound() {
     const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
     whenFinished([self] { self->openTake(); });
-}
-
-void QMSoundRecorderDocument::askToOpenSound() {
-    const auto self = std::static_pointer_cast<QMSoundRecorderDocument>(shared_from_this());
-    askToEnd(tr("It ends when you open it in the editor."), [self](bool ended) {
-        if (ended)
-            self->openTake();
-    });
 }
 
 void QMSoundRecorderDocument::openTake() {

@@ -44,7 +44,6 @@ public:
     void stopRecording(); ///< also stops waiting for the beginning
     /// Opens the recording as a sound when it has ended, and closes the recorder.
     void openSound();
-    void askToOpenSound(); ///< does the same, but asks first whether a running recording may end
     bool hasSound() const { return _hasSound; } ///< whether there is a complete recording
     /// Returns whether the recording has ended but its file isn't complete yet. Until then, no other one can
     /// begin.
@@ -90,7 +89,6 @@ private:
     void takeEnded(const std::shared_ptr<Take> &take, const std::optional<platform::Error> &error);
     void dumperEnded(const std::optional<platform::Error> &error);
     void finish(bool isWholeInFile);
-    void askToEnd(const QString &description, const Answer &ended);
     void noteIfSaved();
     void whenFinished(const platform::Job &job);
     void tellFinished();

@@ -1,6 +1,5 @@
 #include "app/recording/RecordPanel.h"
 
-#include "app/recording/ButtonKeys.h"
 #include "app/recording/InputLevels.h"
 #include "app/recording/LengthLabel.h"
 #include "app/recording/MarkerKeys.h"
@@ -10,6 +9,7 @@
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/DefaultsSettings.h"
 #include "platform/desktop/Forms.h"
+#include "platform/desktop/TabKey.h"
 
 #include <QCheckBox>
 #include <QLabel>
@@ -36,13 +36,12 @@ RecordPanel::RecordPanel(QMSoundRecordController &controller) : _controller(cont
     addMarkerKeys(this, recorder, markersKnownTo(controller));
     _pause = findChild<QPushButton *>("pause");
     setFocusProxy(_pause);
-    keepFocusFromMouse(*this);
-    new ButtonKeys(this, _pause);
+    platform::keepFocusFromMouse(*this);
     auto *stop = findChild<QPushButton *>("stop"), *cancel = findChild<QPushButton *>("cancel");
     connect(_pause, &QPushButton::clicked, &controller, &QMSoundRecordController::togglePause);
     connect(stop, &QPushButton::clicked, &controller, &QMSoundRecordController::stop);
     connect(cancel, &QPushButton::clicked, &controller, &QMSoundRecordController::cancel);
-    addKey(Qt::Key_Space, _pause);
+    platform::useSpace(*this, [this] { _pause->click(); });
     addKey(Qt::Key_Return, stop);
     addKey(Qt::Key_Enter, stop);
     addKey(Qt::Key_Escape, cancel);
@@ -83,7 +82,7 @@ void RecordPanel::showState() {
     if (!recorder)
         return;
     const bool canPause = _controller.willStart() || (recorder->isRecording() && !recorder->isPaused());
-    _pause->setText(canPause ? tr("Paus&e") : tr("R&ecord"));
+    _pause->setText(canPause ? tr("Pa&use") : tr("&Record"));
     _pause->setIcon(platform::tintedIcon(canPause ? ":/icons/pause.svg" : ":/icons/record.svg"));
     findChild<QCheckBox *>("playThrough")
         ->setEnabled(recorder->source() && recorder->source()->canPlayThrough());

@@ -90,17 +90,25 @@ bool moveFocusAsRead(QWidget &window, bool forwards) {
     return true;
 }
 
-void useSpace(QWidget &window, const std::function<void()> &act) {
+QShortcut *useSpace(QWidget &window, const std::function<void()> &act) {
     if (!window.focusWidget())
         window.setFocus(); // otherwise the first control would get the focus
     // Shortcuts have priority over the keys of a control with the focus.
     auto *space = new QShortcut(Qt::Key_Space, &window);
+    space->setAutoRepeat(false);
     QObject::connect(space, &QShortcut::activated, &window, [act] {
         if (auto *button = qobject_cast<QAbstractButton *>(QApplication::focusWidget()))
             button->click();
         else
             act();
     });
+    return space;
+}
+
+void keepFocusFromMouse(QWidget &part) {
+    for (auto *button : part.findChildren<QAbstractButton *>())
+        if (button->focusPolicy() != Qt::NoFocus)
+            button->setFocusPolicy(Qt::TabFocus);
 }
 
 } // namespace platform

@@ -2,6 +2,7 @@
 
 #include <functional>
 
+class QShortcut;
 class QWidget;
 
 namespace platform {
@@ -19,6 +20,10 @@ bool moveFocusAsRead(QWidget &window, bool forwards);
 
 /// Makes Space call a function in a window. If Tab has moved the focus to a button, Space presses the button
 /// instead.
-void useSpace(QWidget &window, const std::function<void()> &act);
+QShortcut *useSpace(QWidget &window, const std::function<void()> &act);
+
+/// Keeps the buttons of a window, or of a part of it, from taking the focus when they are clicked, so that
+/// Space keeps its meaning.
+void keepFocusFromMouse(QWidget &part);
 
 } // namespace platform

@@ -1,6 +1,5 @@
 #include "app/recording/planned/QMRecordingScheduler.h"
 #include "app/document/QMSoundDocument.h"
-#include "app/recording/RecordingSign.h"
 #include "app/recording/planned/PlannedRecording.h"
 #include "app/recording/planned/QMEditScheduleController.h"
 #include "app/recording/planned/QMSchedulerCell.h"
@@ -22,8 +21,6 @@
 #include <QDir>
 #include <QElapsedTimer>
 #include <QListWidget>
-#include <QMainWindow>
-#include <QMenuBar>
 #include <QTemporaryDir>
 #include <QTimer>
 #include <QToolButton>
@@ -162,9 +159,6 @@ TEST(PlannedSoon, DoesNotKeepTheProgramFromEndingWell) {
                  {"--gtest_filter=PlannedSoon.DoesNotKeepTheProgramFromEndingWell", asEditor});
         return;
     }
-    static std::optional<RecordingSign> sign(std::in_place, [] {});
-    const QMainWindow window;
-    window.menuBar()->addMenu("File");
     Scheduler &scheduler = Scheduler::sharedInstance();
     scheduler.setSchedule({{{"date", QDateTime::currentDateTime().addSecs(100)}, {"duration", 1}}});
     scheduler.start([](const QVariantList &) { return platform::Result<>(); });

@@ -311,8 +311,7 @@ TEST_F(IntoDocument, ItsPanelTakesTheKeysOfMarkersAndOfItsButtons) {
     press(Qt::Key_M, Qt::ControlModifier);
     ASSERT_EQ(controller->recorder()->take()->markers().size(), 1);
     EXPECT_EQ(controller->recorder()->take()->markers()[0].name, "Part 6");
-    // An entry of the menu has this key, too.
-    press(Qt::Key_S, Qt::AltModifier);
+    press(Qt::Key_Return, Qt::NoModifier);
     waitForEnd();
     EXPECT_GT(document->length(), 2 * Second);
 }

@@ -342,21 +342,6 @@ TEST_F(RecorderDocument, ClosingWhileItRecordsAsksAndCompletesTheFile) {
     EXPECT_NEAR(double(lengthOf("Take.wav")), 2.2 * 48000, 600);
 }
 
-TEST_F(RecorderDocument, ItsButtonAsksBeforeItOpensWhatIsStillRecorded) {
-    document->showWindow();
-    document->startRecording();
-    run(1);
-    auto *open = document->window()->findChild<QAbstractButton *>("open");
-    open->click();
-    answer("Keep Recording");
-    run(0.1);
-    EXPECT_TRUE(document->recorder().isRecording());
-    open->click();
-    answer("Stop Recording");
-    run(0.1);
-    EXPECT_TRUE(comesTrue([&] { return opened() != nullptr; }));
-}
-
 TEST_F(RecorderDocument, BeginsAndEndsByTheTimer) {
     document->timer().start.setValues({{"type", QMTimerController::After}, {"after", 1}, {"unit", 0}});
     document->timer().stop.setValues({{"type", QMTimerController::After}, {"after", 1}, {"unit", 0}});
@@ -442,7 +427,7 @@ TEST_F(RecorderDocument, TheMenuSetsMarkersWhileItRecords) {
     EXPECT_NEAR(double(document->recorder().take()->markers()[0].position), 48000, 5000);
 }
 
-TEST_F(RecorderDocument, ItsWindowSaysWhatItHearsAndStopsWithALetter) {
+TEST_F(RecorderDocument, ItsWindowSaysWhatItHearsAndKeepsSpaceForRecording) {
     writeLive();
     document->showWindow();
     QWidget &window = *document->window();
@@ -462,14 +447,13 @@ TEST_F(RecorderDocument, ItsWindowSaysWhatItHearsAndStopsWithALetter) {
     click(window.findChild<QAbstractButton *>("playThrough"));
     press(Qt::Key_Space);
     EXPECT_TRUE(document->recorder().isPaused());
-    // An entry of the menu has this key, too.
-    press(Qt::Key_S, Qt::AltModifier);
+    press(Qt::Key_Period, Qt::ControlModifier);
     run(0.1);
     EXPECT_TRUE(comesTrue([&] { return document->hasSound(); }));
     EXPECT_EQ(QApplication::focusWidget(), window.findChild<QWidget *>("record")) << "for the space bar";
 }
 
-TEST_F(RecorderDocument, OneLetterRecordsAndPausesWhateverHasTheFocus) {
+TEST_F(RecorderDocument, ItsLettersRecordAndPauseWhateverHasTheFocus) {
     for (const auto &[pane, field] :
          {std::pair("QMRecorder-BQuality", "rate"), std::pair("QMRecorder-ETimer", "duration")}) {
         SCOPED_TRACE(field);
@@ -484,13 +468,15 @@ TEST_F(RecorderDocument, OneLetterRecordsAndPausesWhateverHasTheFocus) {
         widget->setFocus();
         ASSERT_TRUE(widget->hasFocus());
 
-        const auto press = [&] { QTest::keyClick(window.windowHandle(), Qt::Key_E, Qt::AltModifier); };
-        press();
-        ASSERT_TRUE(document->recorder().isRecording());
-        press();
-        EXPECT_TRUE(document->recorder().isPaused());
-        press();
-        EXPECT_FALSE(document->recorder().isPaused());
+        // Qt shows how a letter presses a button, so it takes a moment.
+        const auto press = [&](Qt::Key key) { QTest::keyClick(window.windowHandle(), key, Qt::AltModifier); };
+        const QMSoundRecorder &recorder = document->recorder();
+        press(Qt::Key_R);
+        ASSERT_TRUE(comesTrue([&] { return recorder.isRecording(); }));
+        press(Qt::Key_U);
+        EXPECT_TRUE(comesTrue([&] { return recorder.isPaused(); }));
+        press(Qt::Key_R);
+        EXPECT_TRUE(comesTrue([&] { return !recorder.isPaused(); }));
     }
 }
 

@@ -119,6 +119,7 @@ TEST_F(Recorder, KeepsItsTimeAndTellsWhenTheMachineWasTooBusy) {
     run(1);
     EXPECT_NEAR(recorder.lostSeconds(), 1.6, 0.01);
     EXPECT_NEAR(double(stop()->length()), 4.52 * 48000, Turn);
+    EXPECT_NEAR(recorder.lostSeconds(), 1.6, 0.01) << "of the last take";
 }
 
 TEST_F(Recorder, GoesOnWithADeviceThatWasGone) {
