@@ -8,11 +8,9 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrack.h"
 #include "platform/desktop/Refresh.h"
-#include "platform/desktop/WindowFrames.h"
 
 #include <QComboBox>
 #include <QHeaderView>
-#include <QScreen>
 #include <QStyledItemDelegate>
 #include <QVBoxLayout>
 
@@ -87,27 +85,6 @@ QMMarkerController::QMMarkerController() :
     connect(&platform::Refresh::shared(), &platform::Refresh::due, this, &QMMarkerController::showFront);
     _table->setFocus();
     awake();
-}
-
-/// If there isn't enough room beside the document on the screen, makes the document narrower until the
-/// palette is closed.
-void QMMarkerController::placeBeside(QWidget &document) {
-    const QRect screen = document.screen()->availableGeometry(), taken = document.frameGeometry();
-    const int needed = rect().marginsAdded(platform::windowBorder()).width(),
-              missing = needed - (screen.right() - taken.right());
-    if (missing > 0 && taken.left() - screen.left() < needed && !document.isMaximized() &&
-        !document.isFullScreen()) {
-        _narrowed = &document;
-        _lent = missing;
-        document.resize(document.width() - missing, document.height());
-    }
-    QMPaletteDelegate::placeBeside(document);
-}
-
-void QMMarkerController::closeEvent(QCloseEvent *event) {
-    if (QWidget *document = std::exchange(_narrowed, nullptr); document && !document->isMaximized())
-        document->resize(document->width() + _lent, document->height());
-    QMPaletteDelegate::closeEvent(event);
 }
 
 void QMMarkerController::showFront() {

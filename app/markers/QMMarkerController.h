@@ -15,10 +15,6 @@ class QMMarkerController : public QMPaletteDelegate {
 public:
     QMMarkerController();
 
-protected:
-    void placeBeside(QWidget &document) override;
-    void closeEvent(QCloseEvent *event) override;
-
 private:
     void showFront();
     void goTo(const QItemSelection &chosen);
@@ -26,6 +22,4 @@ private:
 
     MarkerTable *_markers;
     QMTableView *_table;
-    QPointer<QWidget> _narrowed; ///< the document that was made narrower to make room for the palette
-    int _lent = 0;
 };

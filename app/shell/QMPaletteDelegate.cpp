@@ -18,12 +18,11 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QScreen>
-#include <QScrollArea>
-#include <QScrollBar>
 #include <QShortcut>
 #include <QTimer>
 #include <QWindow>
 #include <algorithm>
+#include <functional>
 
 using platform::CommandTable;
 using platform::UserDefaults;
@@ -60,29 +59,10 @@ static bool isControl(const QWidget &widget) {
            qobject_cast<const QComboBox *>(&widget) || widget.testAttribute(Qt::WA_InputMethodEnabled);
 }
 
-/// Returns the areas that palettes should leave visible, with their weights: other palettes, and the
-/// document. In the document, buttons and fields weigh most, and parts that scroll least.
-QMPaletteDelegate::Worths QMPaletteDelegate::worthSeeing(const QWidget &document) const {
-    constexpr int Fixed = 4, Control = 50;
-    Worths worths = {{document.frameGeometry(), Fixed}};
-    if (const auto *scrolled = document.findChild<QScrollArea *>())
-        worths.emplace_back(QRect(scrolled->mapToGlobal(QPoint()), scrolled->size()), 1 - Fixed);
-    for (const QWidget *part : document.findChildren<QWidget *>())
-        if (isControl(*part) && !qobject_cast<const QScrollBar *>(part))
-            worths.emplace_back(part->visibleRegion().boundingRect().translated(part->mapToGlobal(QPoint())),
-                                Control);
-    for (const QWidget *other : QApplication::topLevelWidgets())
-        if (other != this && other->isVisible() && dynamic_cast<const QMPaletteDelegate *>(other))
-            worths.emplace_back(other->frameGeometry(), Fixed);
-    return worths;
-}
-
 void QMPaletteDelegate::awake() {
     if (!focusWidget())
         setFocus(); // otherwise the first control would get the focus
     platform::rememberFrame(this, _className);
-    if (UserDefaults::standard().boolean(_className + "Placed"))
-        _placed = geometry();
     setVisible(UserDefaults::standard().boolean(_className + "Visible"));
 }
 
@@ -114,59 +94,6 @@ void QMPaletteDelegate::rememberVisible(bool visible) {
     UserDefaults::standard().setValue(_className + "Visible", visible);
 }
 
-/// Chooses the place that hides least, if possible on the right and at the lower edge of the document.
-void QMPaletteDelegate::placeBeside(QWidget &document) {
-    const QRect room = document.screen()->availableGeometry();
-    QRect wish = rect().marginsAdded(platform::windowBorder());
-    wish.moveBottomRight({room.right(), document.frameGeometry().bottom()});
-    const Worths worths = worthSeeing(document);
-    const auto hidden = [&](const QRect &place) {
-        qint64 sum = 0;
-        for (const auto &[part, worth] : worths)
-            sum += worth * platform::commonArea(place, part);
-        return sum;
-    };
-    platform::moveFrame(*this, platform::bestPlace(wish, room, hidden));
-}
-
-void QMPaletteDelegate::showEvent(QShowEvent *) {
-    _owner = platform::frontWindow();
-    if (_owner && !UserDefaults::standard().value(_className).isValid()) {
-        placeBeside(*_owner);
-        _placed = geometry();
-    }
-    if (_owner)
-        windowHandle()->setTransientParent(_owner->windowHandle());
-    rememberVisible(true);
-}
-
-/// Returns whether the user has left the palette where placeBeside() has put it. Window managers shift it by
-/// its border.
-bool QMPaletteDelegate::isWherePlaced() const {
-    constexpr int Border = 50;
-    return _placed.size() == size() && (_placed.topLeft() - geometry().topLeft()).manhattanLength() < Border;
-}
-
-/// Called when the focus moves, as after the user has moved the palette, because some desktops end the editor
-/// without closing its windows.
-void QMPaletteDelegate::rememberPlace() {
-    if (!isVisible())
-        return;
-    platform::saveFrame(*this, _className);
-    UserDefaults::standard().setValue(_className + "Placed", isWherePlaced());
-}
-
-/// Remembers that the user closed the palette, and forgets its place if the user didn't choose it. Quitting
-/// closes all windows as well, but then the event loop ends before the timer fires.
-void QMPaletteDelegate::closeEvent(QCloseEvent *) {
-    UserDefaults::standard().setValue(_className + "Placed", isWherePlaced());
-    QTimer::singleShot(0, this, [this, isWherePlaced = isWherePlaced()] {
-        rememberVisible(isVisible());
-        if (isWherePlaced && !isVisible())
-            UserDefaults::standard().setValue(_className, {});
-    });
-}
-
 /// Returns the open palettes in the order of their titles.
 static QList<QMPaletteDelegate *> openPalettes() {
     QList<QMPaletteDelegate *> palettes;
@@ -175,6 +102,43 @@ static QList<QMPaletteDelegate *> openPalettes() {
             palettes += palette;
     std::ranges::sort(palettes, {}, &QWidget::windowTitle);
     return palettes;
+}
+
+/// Moves a new palette into the lower right corner, which is free most often, or to the left of the palettes
+/// that stand there already, as long as there is room. Above them lie the document's buttons.
+void QMPaletteDelegate::placeInCorner(const QRect &room) {
+    QRect place = rect().marginsAdded(platform::windowBorder());
+    place.moveBottomRight(room.bottomRight());
+    const QPoint corner = place.topLeft();
+    QList<QMPaletteDelegate *> others = openPalettes();
+    others.removeOne(this);
+    std::ranges::sort(others, std::greater(), [](const QWidget *other) { return other->geometry().right(); });
+    for (const QWidget *other : others)
+        if (other->frameGeometry().intersects(place))
+            place.moveRight(other->frameGeometry().left() - 1);
+    platform::moveFrame(*this, place.left() < room.left() ? corner : place.topLeft());
+}
+
+void QMPaletteDelegate::showEvent(QShowEvent *) {
+    _owner = platform::frontWindow();
+    if (_owner && !UserDefaults::standard().value(_className).isValid())
+        placeInCorner(_owner->screen()->availableGeometry());
+    if (_owner)
+        windowHandle()->setTransientParent(_owner->windowHandle());
+    rememberVisible(true);
+}
+
+/// Called when the focus moves, as after the user has moved the palette, because some desktops end the editor
+/// without closing its windows.
+void QMPaletteDelegate::rememberPlace() {
+    if (isVisible())
+        platform::saveFrame(*this, _className);
+}
+
+/// Remembers that the user closed the palette. Quitting closes all windows as well, but then the event loop
+/// ends before the timer fires.
+void QMPaletteDelegate::closeEvent(QCloseEvent *) {
+    QTimer::singleShot(0, this, [this] { rememberVisible(isVisible()); });
 }
 
 bool QMPaletteDelegate::enterFirst(bool forwards) {

@@ -4,8 +4,6 @@
 
 #include <QPointer>
 #include <QWidget>
-#include <utility>
-#include <vector>
 
 /// A palette: a window that floats above the documents' windows and works on the document in front. It
 /// reappears where it was, and opens with the editor if it was open when the editor quit.
@@ -22,15 +20,12 @@ public:
 
 protected:
     /// The user defaults store the palette's frame under its class name, and under that name with "Visible"
-    /// and "Placed" appended whether it is open, and whether placeBeside() has chosen its place.
+    /// appended whether it is open.
     explicit QMPaletteDelegate(const QString &className);
 
     /// Opens the palette if it was open before. Call this when its controls exist.
     void awake();
     void togglePalette();
-    /// Places the palette when it opens, until the user moves it; then it reappears where the user left it.
-    /// It covers as little of the document as possible, and avoids menus and fields.
-    virtual void placeBeside(QWidget &document);
 
     void showEvent(QShowEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
@@ -42,15 +37,12 @@ protected:
 
 private:
     void stayAboveFront();
-    using Worths = std::vector<std::pair<QRect, int>>;
-    Worths worthSeeing(const QWidget &document) const;
+    void placeInCorner(const QRect &room);
     void rememberVisible(bool visible);
-    bool isWherePlaced() const;
     void rememberPlace();
     void enter();
     void leaveFor(bool next, QKeyEvent *event);
 
     const QString _className;
     QPointer<QWidget> _owner; ///< the window above which it floats
-    QRect _placed;            ///< where placeBeside() has put it
 };

@@ -1,11 +1,10 @@
 #include "app/window/WindowPlace.h"
 
 #include "app/shell/Documents.h"
-#include "app/shell/QMPaletteDelegate.h"
 #include "platform/desktop/Commands.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QApplication>
+#include <QGuiApplication>
 #include <QPointer>
 #include <QRegularExpression>
 #include <QScreen>
@@ -34,29 +33,6 @@ static QSize rememberedSize() {
     return {int(size.captured(1).toDouble()), int(size.captured(2).toDouble())};
 }
 
-static int areaOf(const QRect &place) { return place.isValid() ? place.width() * place.height() : 0; }
-
-/// Returns the part of a place that no palette covers, because palettes stay above documents. If too little
-/// is left, the palettes may cover the window.
-static QRect besidePalettes(const QRect &whole, const QSize &smallest) {
-    QRect place = whole;
-    for (const QWidget *other : QApplication::topLevelWidgets()) {
-        const QRect palette = other->frameGeometry();
-        if (!other->isVisible() || !palette.intersects(place) ||
-            !dynamic_cast<const QMPaletteDelegate *>(other))
-            continue;
-        QRect left = place, right = place, above = place;
-        left.setRight(palette.left() - 1);
-        right.setLeft(palette.right() + 1);
-        above.setBottom(palette.top() - 1);
-        const QRect free = std::ranges::max({left, right, above}, {}, areaOf);
-        const QSize needed = smallest.expandedTo(whole.size() * 0.6);
-        if (free.width() >= needed.width() && free.height() >= needed.height())
-            place = free;
-    }
-    return place;
-}
-
 /// Returns a corner below and to the right of that of the window in front, or the corner of the screen.
 static QPoint corner(const QWidget *front, const QRect &room) {
     return front ? front->frameGeometry().topLeft() + QPoint(Cascade, Cascade)
@@ -82,7 +58,6 @@ void placeDocumentWindow(QWidget &window, int overviewHeight) {
     place.moveLeft(std::clamp(place.left(), room.left(), room.right() + 1 - place.width()));
     if (place.bottom() > room.bottom())
         place.moveTop(room.top());
-    place = besidePalettes(place, window.minimumSizeHint());
     // A window that grows while it appears would have its title bar above the screen.
     window.resize((place.size() - title).expandedTo(window.minimumSizeHint()));
     window.move(place.topLeft());

@@ -38,11 +38,12 @@ void TaskPanel::removeView(QWidget *view) {
     deleteLater();
 }
 
+/// Places the panel on the left, since new palettes lie on the right.
 void TaskPanel::place() {
     constexpr int Margin = 24, Footer = 64; // the height of the sliders in sound windows, which stay usable
     const QRect inside = parentWidget()->rect().adjusted(Margin, Margin, -Margin, -Footer);
     const QSize size(std::min(400, inside.width()), layout()->sizeHint().height());
-    setGeometry(QRect(inside.bottomRight() - QPoint(size.width(), size.height()), size));
+    setGeometry(QRect(inside.bottomLeft() - QPoint(0, size.height()), size));
 }
 
 bool TaskPanel::eventFilter(QObject *, QEvent *event) {

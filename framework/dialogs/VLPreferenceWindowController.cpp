@@ -197,7 +197,9 @@ QString VLPreferenceWindowController::sizeKey(const Page &page) const {
 
 /// Returns the least height for a width: the narrower the window, the more lines its texts have.
 int VLPreferenceWindowController::leastHeightAt(int width) const {
-    return std::max(minimumSizeHint().height(), centralWidget()->layout()->minimumHeightForWidth(width));
+    const QLayout &content = *centralWidget()->layout();
+    const int ofLines = content.minimumHeightForWidth(width) - content.minimumSize().height();
+    return minimumSizeHint().height() + std::max(ofLines, 0); // the hint includes the menu bar
 }
 
 /// Gives the window the size for a page. Pages that don't fit the present width get the size that the user
@@ -257,7 +259,7 @@ void VLPreferenceWindowController::showEvent(QShowEvent *event) {
         _active->button->setFocus();
     if (!platform::restoreFrame(*this, "QMWindowPos-" + _autosaveName, Qt::Horizontal))
         move(screen()->availableGeometry().center() - rect().center());
-    platform::makeRoomFor(*this);
+    platform::bringInSight(*this);
 }
 
 void VLPreferenceWindowController::hideEvent(QHideEvent *event) {

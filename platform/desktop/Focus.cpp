@@ -23,7 +23,7 @@
 
 namespace platform {
 
-static constexpr std::chrono::milliseconds UntilClicked(50), UntilChosen(300);
+static constexpr std::chrono::milliseconds UntilClicked(50);
 
 namespace {
 
@@ -39,11 +39,6 @@ QWidget *workWindow(QWidget *window) {
 /// Qt treats an alert of one window as a sheet.
 bool isDialog(const QWidget &window) {
     return window.windowType() == Qt::Dialog || window.windowType() == Qt::Sheet;
-}
-
-bool takesFocus(const QWidget &window) {
-    return (window.windowType() == Qt::Window || isDialog(window)) &&
-           !window.testAttribute(Qt::WA_ShowWithoutActivating);
 }
 
 /// Menus have the focus while they are open, but their commands are for the widget that had it before.
@@ -144,7 +139,6 @@ Focus &Focus::shared() {
 }
 
 Focus::Focus(QObject *parent) : QObject(parent) {
-    _choosing.setSingleShot(true);
     followFocus(QApplication::focusWidget());
     followWindow();
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { followFocus(now); });
@@ -159,67 +153,45 @@ Focus::Focus(QObject *parent) : QObject(parent) {
     qApp->installEventFilter(this);
 }
 
-/// Called just before a dialog disappears. A window manager that finds the focus in a window that has gone
-/// gives it to one of its own choice, such as a palette or another document, and keys that are typed in that
-/// moment go there. So the owner has the focus before the window manager hears that the dialog has gone. If
-/// the user was in a palette, it gets the focus back from a modal dialog.
-void Focus::returnFrom(const QWidget &dialog, QWidget *palette) {
-    const QWindow *window = dialog.windowHandle();
-    QWidget *owner = dialog.isModal() ? frontWindow() : nullptr;
-    if (dialog.parentWidget())
-        owner = dialog.parentWidget()->window();
-    if (dialog.isModal() && palette && palette->isVisible())
-        owner = palette;
-    if (!window || window != (_next ? _next.data() : QGuiApplication::focusWindow()) || !owner ||
-        !owner->isVisible())
-        return;
-    _next = usableWindow(owner->windowHandle());
-    giveFocus(_next->winId());
-    // If the window manager disagrees, it is asked once the dialog has gone.
-    if (!std::exchange(_heir, _next))
-        QTimer::singleShot(0, this, &Focus::activateHeir);
-}
-
-void Focus::activateHeir() {
-    const QPointer<QWindow> heir = std::exchange(_heir, nullptr);
-    if (!heir || !heir->isVisible())
-        return;
-    QWindow *window = usableWindow(heir);
-    window->requestActivate();
-    if (!QGuiApplication::focusWindow())
-        announceFocus(window->winId());
-}
-
-void Focus::noteClosed(const QWidget &window) {
-    const QWindow *focused = _next ? _next.data() : QGuiApplication::focusWindow();
-    if (focused && window.windowHandle() == focused && window.windowType() == Qt::Window)
-        _choosing.start(UntilChosen);
-}
-
-/// Returns the window in which the user worked last, or else any other.
-QWidget *Focus::lastSeen() const {
+/// Returns the window in which the user worked last, apart from one that closes, or else any other.
+QWidget *Focus::lastSeen(const QWidget &closing) const {
     QWidget *seen = nullptr;
     for (QWidget *window : QApplication::topLevelWidgets() + QWidgetList(_used.begin(), _used.end()))
-        if (window && window->isVisible() && !window->isMinimized() && window->windowType() == Qt::Window)
+        if (window && window != &closing && window->isVisible() && !window->isMinimized() &&
+            window->windowType() == Qt::Window)
             seen = window;
     return seen;
 }
 
-/// Window managers may choose a window that has opened behind the user's work, and leave it there: typed text
-/// would go into a hidden window. Or they choose a palette, which the next Ctrl+W would close. Returns true
-/// if another window gets the focus instead.
-bool Focus::passOn(QWidget &chosen) {
-    if (!_choosing.isActive())
-        return false;
-    _choosing.stop();
-    QWidget *next = &chosen;
-    if (QWidget *seen = chosen.testAttribute(Qt::WA_ShowWithoutActivating) ? lastSeen() : nullptr)
-        next = seen;
-    next->raise();
-    if (next == &chosen)
-        return false;
-    usableWindow(next->windowHandle())->requestActivate();
-    return true;
+/// Returns the window that gets the focus when another one closes. If the user was in a palette, it gets the
+/// focus back from a modal dialog.
+QWidget *Focus::heirOf(const QWidget &closing, QWidget *palette) const {
+    if (!isDialog(closing))
+        return lastSeen(closing);
+    if (closing.isModal() && palette && palette->isVisible())
+        return palette;
+    if (closing.parentWidget())
+        return closing.parentWidget()->window();
+    return closing.isModal() ? frontWindow() : nullptr;
+}
+
+/// Called just before a window disappears. A window manager that finds the focus in a window that has gone
+/// gives it to one of its own choice, such as a palette or a document that others cover, and keys that are
+/// typed in that moment go there. So the heir has the focus before the window manager hears that the window
+/// has gone.
+void Focus::passOnFrom(const QWidget &closing, QWidget *palette) {
+    const QWindow *window = closing.windowHandle();
+    const QWidget *heir = heirOf(closing, palette);
+    if (!window || window != (_next ? _next.data() : QGuiApplication::focusWindow()) || !heir ||
+        !heir->isVisible())
+        return;
+    _next = _heir = usableWindow(heir->windowHandle());
+    giveFocus(_next->winId());
+    // If the window manager disagrees, it is asked once the window has gone.
+    QTimer::singleShot(0, this, [this] {
+        if (const QPointer<QWindow> heir = std::exchange(_heir, nullptr); heir && heir->isVisible())
+            usableWindow(heir)->requestActivate();
+    });
 }
 
 bool Focus::eventFilter(QObject *object, QEvent *event) {
@@ -227,24 +199,21 @@ bool Focus::eventFilter(QObject *object, QEvent *event) {
         _usesKeys = event->type() == QEvent::KeyPress;
     if (event->type() == QEvent::KeyPress && handleKey(*object, *static_cast<QKeyEvent *>(event)))
         return true;
-    if ((event->type() != QEvent::Show && event->type() != QEvent::Hide) || event->spontaneous())
+    auto *widget = event->type() == QEvent::Show ? qobject_cast<QWidget *>(object) : nullptr;
+    if (!widget || !widget->isWindow() || event->spontaneous())
         return false;
-    auto *widget = qobject_cast<QWidget *>(object);
-    if (!widget || !widget->isWindow())
-        return false;
-    if (event->type() == QEvent::Show && _usesKeys)
+    if (_usesKeys)
         widget->setAttribute(Qt::WA_KeyboardFocusChange);
-    if (event->type() == QEvent::Show && takesFocus(*widget)) {
-        _choosing.stop();
-        if (_heir)
-            _heir = widget->windowHandle();
-        if (!isDialog(*widget))
-            _next = widget->windowHandle(); // a document that a dialog has opened before closing
-    }
-    if (event->type() == QEvent::Show && isDialog(*widget))
-        awaitEnd(*widget);
-    if (event->type() == QEvent::Hide && !isDialog(*widget))
-        noteClosed(*widget);
+    const bool isMainWindow = widget->windowType() == Qt::Window;
+    if (!isMainWindow && !isDialog(*widget))
+        return false;
+    awaitEnd(*widget);
+    if (widget->testAttribute(Qt::WA_ShowWithoutActivating))
+        return false;
+    if (_heir)
+        _heir = widget->windowHandle();
+    if (isMainWindow)
+        _next = widget->windowHandle(); // a dialog may have opened it before closing
     return false;
 }
 
@@ -258,12 +227,12 @@ bool Focus::handleKey(QObject &receiver, QKeyEvent &event) {
 }
 
 /// The widget hears that it is hidden only when its window has gone.
-void Focus::awaitEnd(const QWidget &dialog) {
-    const QWindow *window = dialog.windowHandle();
+void Focus::awaitEnd(const QWidget &widget) {
+    const QWindow *window = widget.windowHandle();
     disconnect(window, &QWindow::visibleChanged, this, nullptr);
-    connect(window, &QWindow::visibleChanged, this, [this, &dialog, palette = _palette](bool visible) {
+    connect(window, &QWindow::visibleChanged, this, [this, &widget, palette = _palette](bool visible) {
         if (!visible)
-            returnFrom(dialog, palette);
+            passOnFrom(widget, palette);
     });
 }
 
@@ -279,7 +248,7 @@ void Focus::followWindow() {
     if (active && !active->isModal() && active->windowType() != Qt::Popup)
         _palette = active->windowType() == Qt::Window ? nullptr : active;
     QWidget *window = workWindow(active);
-    if (!active || passOn(window ? *window : *active) || !window)
+    if (!window)
         return;
     window->setAttribute(Qt::WA_ShowWithoutActivating, false); // the window has come to the front
     _used.removeIf([window](const QWidget *used) { return !used || used == window; });

@@ -2,7 +2,6 @@
 
 #include <QObject>
 #include <QPointer>
-#include <QTimer>
 #include <QWidget>
 #include <QWindow>
 
@@ -33,12 +32,10 @@ private:
     bool handleKey(QObject &receiver, QKeyEvent &event);
     void followFocus(QWidget *now);
     void followWindow();
-    void awaitEnd(const QWidget &dialog);
-    void returnFrom(const QWidget &dialog, QWidget *palette);
-    void activateHeir();
-    void noteClosed(const QWidget &window);
-    QWidget *lastSeen() const;
-    bool passOn(QWidget &chosen);
+    void awaitEnd(const QWidget &widget);
+    QWidget *lastSeen(const QWidget &closing) const;
+    QWidget *heirOf(const QWidget &closing, QWidget *palette) const;
+    void passOnFrom(const QWidget &closing, QWidget *palette);
     QWidget *currentWindow() const;
 
     bool _usesKeys = false;   ///< the user's last action was a key, not a click
@@ -48,9 +45,8 @@ private:
     /// The palette, or another window above the user's work, that has the focus or had it before a modal
     /// dialog.
     QPointer<QWidget> _palette;
-    QTimer _choosing;        ///< runs while the window manager chooses the next window after one has closed
     QPointer<QWindow> _next; ///< the window that is about to get the focus
-    QPointer<QWindow> _heir; ///< the window that gets the focus of the dialog that is closing
+    QPointer<QWindow> _heir; ///< the window that gets the focus of the one that is closing
 };
 
 } // namespace platform

@@ -25,22 +25,6 @@ void keepKeys(WId window) {
                      GrabModeAsync);
 }
 
-void announceFocus(WId window) {
-    if (!display())
-        return;
-    Window focused = 0;
-    int revertTo = 0;
-    XGetInputFocus(display(), &focused, &revertTo);
-    if (focused != window)
-        return;
-    XEvent event = {};
-    event.xfocus.type = FocusIn;
-    event.xfocus.window = window;
-    event.xfocus.detail = NotifyNonlinear;
-    XSendEvent(display(), window, False, NoEventMask, &event);
-    XFlush(display());
-}
-
 void giveFocus(WId window) {
     if (display())
         XSetInputFocus(display(), window, RevertToParent, CurrentTime);

@@ -11,10 +11,6 @@ bool canHoldForeignWindows();
 /// all other keys go to the foreign window while the pointer is over it.
 void keepKeys(WId window);
 
-/// Tells Qt that a window has the focus, if it has. Qt misses this while a dialog blocks the window: after
-/// the dialog has closed, the menus and shortcuts of the window would react to no key.
-void announceFocus(WId window);
-
 /// Gives the focus to a window at once, past the window manager.
 void giveFocus(WId window);
 

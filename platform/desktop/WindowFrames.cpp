@@ -10,7 +10,6 @@
 #include <QWidget>
 #include <QWindow>
 #include <algorithm>
-#include <utility>
 #include <vector>
 
 namespace platform {
@@ -31,7 +30,7 @@ void moveFrame(QWidget &window, const QPoint &place) {
     window.setGeometry({place + QPoint(border.left(), border.top()), window.size()});
 }
 
-qint64 commonArea(const QRect &one, const QRect &other) {
+static qint64 commonArea(const QRect &one, const QRect &other) {
     const QRect common = one.intersected(other);
     return qint64(common.width()) * common.height();
 }
@@ -40,25 +39,6 @@ qint64 commonArea(const QRect &one, const QRect &other) {
 static QPoint kept(const QRect &frame, const QRect &room) {
     return {std::max(room.left(), std::min(frame.left(), room.right() + 1 - frame.width())),
             std::max(room.top(), std::min(frame.top(), room.bottom() + 1 - frame.height()))};
-}
-
-QPoint bestPlace(const QRect &wish, const QRect &room, const std::function<qint64(const QRect &)> &cost) {
-    constexpr int Step = 10;
-    const QPoint nearest = kept(wish, room), last = kept({room.bottomRight(), wish.size()}, room);
-    QPoint best = nearest;
-    std::pair least(cost({best, wish.size()}), 0);
-    if (least.first == 0)
-        return best;
-    for (int y = room.top(); y <= last.y(); y += Step)
-        for (int x = room.left(); x <= last.x(); x += Step) {
-            const QPoint place(x, y);
-            const std::pair now(cost({place, wish.size()}), (place - nearest).manhattanLength());
-            if (now < least) {
-                least = now;
-                best = place;
-            }
-        }
-    return best;
 }
 
 namespace {
@@ -96,48 +76,33 @@ QRect inSight(const QRect &inside) {
     return frame.marginsRemoved(border);
 }
 
-/// Returns the area that a window at that place has in common with others of a type.
-template <class Counts>
-qint64 sharedArea(const QRect &place, const QWidget &window, Qt::WindowType type, const Counts &counts) {
-    qint64 area = 0;
-    for (const QWidget *other : QApplication::topLevelWidgets())
-        if (other != &window && other->isVisible() && other->windowType() == type &&
-            counts(other->frameGeometry()))
-            area += commonArea(place, other->frameGeometry());
-    return area;
+/// Returns the frame, moved down and to the right until no other window begins at the same place, below which
+/// it might disappear.
+QRect besideOthers(QRect frame, const QWidget &window) {
+    constexpr int Step = 28; // roughly the height of a title bar
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    while (std::ranges::any_of(windows, [&](const QWidget *other) {
+        return other != &window && other->isVisible() && other->geometry().topLeft() == frame.topLeft();
+    }))
+        frame.translate(Step, Step);
+    return frame;
 }
 
-/// Returns how much a window would hide of others that begin at the same place, and might disappear below it.
-qint64 coveredArea(const QRect &place, const QWidget &window) {
-    return sharedArea(place, window, Qt::Window, [&](const QRect &taken) {
-        return (place.topLeft() - taken.topLeft()).manhattanLength() < 40;
-    });
-}
-
-/// Returns how much a window would hide, or how much of it palettes would hide, which lie above all others.
-qint64 costOf(const QRect &place, const QWidget &window) {
-    return coveredArea(place, window) +
-           4 * sharedArea(place, window, Qt::Tool, [](const QRect &) { return true; });
-}
-
-void placeNew(QWidget &window) {
-    const QWidget *front = frontWindow();
-    const QRect room = (front ? front->screen() : window.screen())->availableGeometry();
-    QRect frame = window.rect().marginsAdded(windowBorder());
-    frame.moveCenter(front && !front->isMaximized() ? front->frameGeometry().center() : room.center());
-    moveFrame(window, bestPlace(frame, room, [&](const QRect &place) { return costOf(place, window); }));
-}
-
-/// Places all new windows that have no position yet.
+/// Places all new windows that have no position yet over the middle of the front one.
 class Placer : public QObject {
 public:
     using QObject::QObject;
     bool eventFilter(QObject *object, QEvent *event) override {
-        if (event->type() != QEvent::Show || event->spontaneous())
+        auto *window = event->type() == QEvent::Show ? qobject_cast<QWidget *>(object) : nullptr;
+        if (!window || event->spontaneous() || window->windowType() != Qt::Window ||
+            window->testAttribute(Qt::WA_Moved))
             return false;
-        auto *window = qobject_cast<QWidget *>(object);
-        if (window && window->windowType() == Qt::Window && !window->testAttribute(Qt::WA_Moved))
-            placeNew(*window);
+        const QWidget *front = frontWindow();
+        const QRect room = (front ? front : window)->screen()->availableGeometry();
+        QRect frame = window->rect().marginsAdded(windowBorder());
+        frame.moveCenter(front ? front->frameGeometry().center() : room.center());
+        frame.moveTopLeft(kept(frame, room));
+        window->setGeometry(besideOthers(frame.marginsRemoved(windowBorder()), *window));
         return false;
     }
 };
@@ -145,8 +110,7 @@ public:
 /// Saves the frame of its parent when it closes.
 class FrameKeeper : public QObject {
 public:
-    FrameKeeper(QWidget *window, const QString &key, bool isPlaced) :
-        QObject(window), _key(key), _isPlaced(isPlaced), _start(window->pos()) {
+    FrameKeeper(QWidget *window, const QString &key) : QObject(window), _key(key) {
         window->installEventFilter(this);
     }
 
@@ -154,40 +118,20 @@ public:
         auto &window = static_cast<QWidget &>(*object);
         if (event->type() == QEvent::Hide && !event->spontaneous())
             saveFrame(window, _key);
-        // Qt marks a window as moved as soon as its flags change.
-        if (event->type() == QEvent::Show && !event->spontaneous() && window.windowType() == Qt::Window)
-            place(window);
+        if (event->type() == QEvent::Show && !event->spontaneous() && window.testAttribute(Qt::WA_Moved))
+            bringInSight(window);
         return false;
     }
 
 private:
-    void place(QWidget &window) {
-        if (std::exchange(_isPlaced, true) || window.pos() != _start) {
-            if (!window.isMaximized() && !window.isFullScreen())
-                makeRoomFor(window);
-            return;
-        }
-        window.resize(window.size().boundedTo(largestSize(window)));
-        placeNew(window);
-    }
-
     const QString _key;
-    bool _isPlaced;
-    const QPoint _start;
 };
 
 } // namespace
 
-void makeRoomFor(QWidget &window) {
-    const QMargins border = windowBorder();
-    const QRect inside(inSight(window.geometry()).topLeft(), window.size()),
-        frame = inside.marginsAdded(border);
-    if (inside != window.geometry())
-        window.setGeometry(inside);
-    const auto cost = [&](const QRect &place) { return costOf(place, window); };
-    const QScreen *screen = QGuiApplication::screenAt(frame.center());
-    if (screen && cost(frame) > 0)
-        moveFrame(window, bestPlace(frame, screen->availableGeometry(), cost));
+void bringInSight(QWidget &window) {
+    if (!window.isMaximized() && !window.isFullScreen())
+        window.setGeometry({inSight(besideOthers(window.geometry(), window)).topLeft(), window.size()});
 }
 
 void placeNewWindows() { qApp->installEventFilter(new Placer(qApp)); }
@@ -214,8 +158,8 @@ bool restoreFrame(QWidget &window, const QString &key, Qt::Orientations sizes) {
 }
 
 void rememberFrame(QWidget *window, const QString &key) {
-    const bool isPlaced = restoreFrame(*window, key);
-    new FrameKeeper(window, key, isPlaced);
+    restoreFrame(*window, key);
+    new FrameKeeper(window, key);
 }
 
 /// Such programs measure heights upwards from the lower edge of the first screen.

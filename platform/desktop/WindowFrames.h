@@ -6,7 +6,6 @@
 #include <QSize>
 #include <QString>
 #include <Qt>
-#include <functional>
 
 class QWidget;
 
@@ -22,28 +21,20 @@ void saveFrame(const QWidget &window, const QString &key);
 bool restoreFrame(QWidget &window, const QString &key,
                   Qt::Orientations sizes = Qt::Horizontal | Qt::Vertical);
 
-/// Restores the frame now, and saves it each time the window closes. When the window opens, makeRoomFor()
-/// moves it.
+/// Restores the frame now, and saves it each time the window closes.
 void rememberFrame(QWidget *window, const QString &key);
 
-/// Moves a window that is about to open, if its place has gone with a screen, if it would cover another
-/// window exactly, or if palettes would hide it.
-void makeRoomFor(QWidget &window);
+/// Moves a window that is about to open, if its place has gone with a screen, or if it would cover another
+/// window exactly.
+void bringInSight(QWidget &window);
 
 /// Returns the frame of a window in the form in which documents store it, as programs of the Mac write it:
 /// left, bottom, width and height of the window, and then those of the screen.
 QString frameText(const QWidget &window);
 void placeWindow(QWidget &window, const QString &frame); ///< does nothing if the text isn't valid
 
-/// Makes new windows without a place of their own open over the front window. They fit on its screen, avoid
-/// palettes, and don't cover another window exactly.
+/// Makes new windows without a place of their own open over the middle of the front one.
 void placeNewWindows();
-
-qint64 commonArea(const QRect &one, const QRect &other);
-
-/// Returns the place in the room with the lowest cost, and among equal ones the nearest to the wish. If the
-/// window is larger than the room, its title bar stays visible. Frames include the border.
-QPoint bestPlace(const QRect &wish, const QRect &room, const std::function<qint64(const QRect &place)> &cost);
 
 /// Returns the size of the border that the desktop adds to windows.
 QMargins windowBorder();

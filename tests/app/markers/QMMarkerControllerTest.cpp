@@ -89,43 +89,31 @@ TEST_F(MarkerPalette, ShowsTheChosenMarkerInTheMiddleAndPassesKeysOn) {
     EXPECT_THAT(markers(), ElementsAreArray(before));
 }
 
-TEST_F(MarkerPalette, MakesRoomEachTimeUntilTheUserMovesIt) {
-    const auto close = [&] {
-        palette.close();
-        QCoreApplication::processEvents();
-    };
+TEST_F(MarkerPalette, OpensInTheCornerAndLaterWhereTheUserLeftIt) {
+    palette.close();
     QWidget front;
     const QRect room = front.screen()->availableGeometry();
-    front.setGeometry(room);
     activate(front);
-    close();
     palette.resize(150, 200);
     UserDefaults::standard().setValue("QMMarkerController", {});
-    for (int i = 0; i < 3; i++) {
-        palette.show();
-        EXPECT_FALSE(palette.frameGeometry().intersects(front.frameGeometry()));
-        close();
-        EXPECT_EQ(front.width(), room.width());
-    }
     palette.show();
+    EXPECT_EQ(palette.frameGeometry().bottomRight(), room.bottomRight());
     palette.move(room.center());
-    close();
+    palette.close();
     palette.show();
     EXPECT_EQ(palette.pos(), room.center());
-    EXPECT_EQ(front.width(), room.width());
     // The desktop may end the editor without closing its windows.
     palette.move(room.topLeft());
     activate(palette);
     activate(front);
     EXPECT_EQ(UserDefaults::standard().value("QMMarkerController").toList()[0], palette.geometry().left());
-    EXPECT_FALSE(UserDefaults::standard().boolean("QMMarkerControllerPlaced"));
     UserDefaults::standard().setValue("QMMarkerController", {});
 }
 
 TEST_F(MarkerPalette, IsEmptyWithoutASound) {
     EXPECT_EQ(table->model()->rowCount(), 3);
     QWidget sonogram;
-    activate(sonogram);
+    sonogram.show();
     document->close();
     Q_EMIT platform::Refresh::shared().due();
     EXPECT_EQ(table->model()->rowCount(), 0);

@@ -7,8 +7,6 @@
 
 #include <QKeyEvent>
 #include <QMenuBar>
-#include <QScreen>
-#include <QScrollArea>
 #include <QSlider>
 #include <cmath>
 
@@ -73,20 +71,6 @@ TEST(QMNavigationDelegate, IsUsedWithoutAMouse) {
     EXPECT_DOUBLE_EQ(document.zoom, -3);
     QTest::keyClick(navigator.windowHandle(), Qt::Key_Escape);
     EXPECT_TRUE(comesTrue([&] { return document.isActiveWindow(); }));
-}
-
-TEST(QMNavigationDelegate, OpensOverWhatScrollsRatherThanOverTheControls) {
-    UserDefaults::standard().setValue("QMNavigationDelegate", {});
-    DocumentWindow document;
-    const QRect room = document.screen()->availableGeometry();
-    document.setGeometry(room);
-    QScrollArea tracks(&document);
-    tracks.setGeometry(0, 150, room.width(), room.height() - 250);
-    activate(document);
-    QMNavigationDelegate navigator;
-    navigator.show();
-    const QRect shown(tracks.mapToGlobal(QPoint()), tracks.size());
-    EXPECT_TRUE(shown.contains(navigator.frameGeometry())) << navigator.y();
 }
 
 TEST(QMNavigationDelegate, ComesBackIfItWasOpenWhenTheEditorQuit) {

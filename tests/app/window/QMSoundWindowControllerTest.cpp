@@ -301,26 +301,17 @@ TEST_F(SoundWindow, GrowsAndShrinksWithTheOverviewAndKeepsItsOwnSize) {
     other->close();
 }
 
-TEST_F(SoundWindow, OpensAsLargeAsTheLastAndBesidePalettes) {
+TEST_F(SoundWindow, OpensAsLargeAsTheLastAndPalettesSideBySide) {
     struct Palette : QMPaletteDelegate {
         explicit Palette(const QString &name) : QMPaletteDelegate(name) { resize(180, 200); }
     };
-    const auto covers = [](const QWidget &palette, const QWidget &other) {
-        return palette.frameGeometry().intersects(QRect(other.mapToGlobal(QPoint()), other.size()));
-    };
-    const auto open = [&] { return QMSoundDocument::documentFromSound(document->tracks()[0]->sound()); };
     Palette first("QMFirstPalette"), second("QMSecondPalette");
     first.show();
     second.show();
-    EXPECT_FALSE(covers(first, second));
-    for (const Palette *palette : {&first, &second})
-        EXPECT_FALSE(covers(*palette, *window->menuBar()));
-    second.close();
-    first.setGeometry(100, 450, 300, 300);
-    const auto beside = open();
-    EXPECT_FALSE(covers(first, *beside->window()));
-    beside->close();
+    EXPECT_EQ(first.frameGeometry().bottomRight(), first.screen()->availableGeometry().bottomRight());
+    EXPECT_EQ(second.frameGeometry().right(), first.frameGeometry().left() - 1);
 
+    const auto open = [&] { return QMSoundDocument::documentFromSound(document->tracks()[0]->sound()); };
     for (const Qt::WindowState state : {Qt::WindowMaximized, Qt::WindowNoState}) {
         window->setWindowState(state);
         QCoreApplication::processEvents();

@@ -5,6 +5,7 @@
 
 #include <QLabel>
 #include <QLineEdit>
+#include <QMenuBar>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -117,6 +118,7 @@ TEST(VLPreferenceWindowController, GrowsWithATextThatGetsMoreLines) {
     auto *text = new QLabel("Short");
     text->setWordWrap(true);
     window.addPane({.identifier = "Text", .label = "Text", .make = [text] { return text; }});
+    window.menuBar()->addMenu("File");
     activate(window);
     text->setText(QString("many words ").repeated(10));
     EXPECT_TRUE(comesTrue([&] { return text->height() >= text->heightForWidth(text->width()); }));
@@ -135,18 +137,4 @@ TEST(VLPreferenceWindowController, OpensBesideAnotherOfItsKind) {
     activate(last);
     EXPECT_NE(last.pos(), first.pos());
     EXPECT_NE(last.pos(), second.pos());
-}
-
-TEST(VLPreferenceWindowController, OpensBesidePalettes) {
-    Window window("QMTestPalettes");
-    const QRect room = window.screen()->availableGeometry();
-    QWidget palette(nullptr, Qt::Tool);
-    palette.resize(200, room.height());
-    for (const int left : {room.center().x(), room.left(), room.right() - 200}) {
-        palette.move(left, room.top());
-        palette.show();
-        activate(window);
-        EXPECT_FALSE(window.frameGeometry().intersects(palette.frameGeometry())) << left;
-        window.close();
-    }
 }

@@ -67,21 +67,17 @@ TEST(WindowFrames, FromScreensThatAreGoneComeInSight) {
 
 TEST(WindowFrames, OfNewWindowsAreSeenWhole) {
     placeNewWindows();
-    QWidget document, palette(nullptr, Qt::Tool), first, second, large, known;
-    document.setGeometry(300, 300, 700, 600); // most of this window is on the screen
+    const QRect room = QGuiApplication::primaryScreen()->availableGeometry().marginsRemoved(windowBorder());
+    QWidget document, first, second, known;
+    document.setGeometry(300, 100, 700, 600); // its middle is near the edge of the screen
     document.show();
     document.activateWindow();
     ASSERT_TRUE(QTest::qWaitFor([&] { return document.isActiveWindow(); }));
-    const QRect room = QGuiApplication::primaryScreen()->availableGeometry().marginsRemoved(windowBorder());
-    palette.setGeometry(room.right() - 200, 0, 200, room.height());
-    palette.show();
-    rememberFrame(&large, "large");
-    for (QWidget *window : {&first, &second, &large}) {
-        window->resize(window == &large ? QSize(5000, 5000) : QSize(300, 200));
+    for (QWidget *window : {&first, &second}) {
+        window->resize(300, 200);
         window->show();
-        EXPECT_TRUE(room.contains(window->geometry())) << window->y() << " " << window->height();
     }
-    EXPECT_FALSE(first.geometry().intersects(palette.geometry()));
+    EXPECT_TRUE(room.contains(first.geometry())) << first.x() << " " << first.y();
     EXPECT_NE(first.pos(), second.pos());
     store(frame);
     rememberFrame(&known, "frame");
