@@ -6,8 +6,6 @@
 #include "platform/system/Machine.h"
 #include "platform/system/UserDefaults.h"
 
-#include <QMenuBar>
-
 using platform::fourChars;
 
 static constexpr quint32 HelpItems = fourChars("help");
@@ -250,9 +248,9 @@ void MainMenu::addHelpItems() {
     }
 }
 
-void MainMenu::showIn(QMenuBar *bar) const {
+void MainMenu::showIn(QWidget *barOrWindow) const {
     for (const auto &menu : _bar)
-        bar->addMenu(menu.get());
+        barOrWindow->addAction(menu->menuAction());
 }
 
 QAction *MainMenu::createMenuItem(quint32 place, const QString &title, const QString &command,

@@ -2,11 +2,9 @@
 
 #include <QCoreApplication>
 #include <QHash>
-#include <QMenu>
+#include <QMenuBar>
 #include <memory>
 #include <vector>
-
-class QMenuBar;
 
 namespace platform {
 class CommandTarget;
@@ -33,7 +31,8 @@ public:
 
     explicit MainMenu(platform::CommandTarget *application);
 
-    void showIn(QMenuBar *bar) const;
+    /// Shows the menus in a bar. A window that has none only gets their keys.
+    void showIn(QWidget *barOrWindow) const;
     QMenu *menuForTag(Tag tag) const { return _menus.value(tag); }
 
     /// Returns the entry with a command, or null if no menu has it.

@@ -157,17 +157,6 @@ void QMPaletteDelegate::enter() {
     activateWindow();
 }
 
-/// Returns the menu entry with a key, or null. Qt only looks for it in the active window.
-static QAction *entryFor(const QKeySequence &keys, const QList<QAction *> &actions) {
-    for (QAction *action : actions) {
-        if (action->shortcuts().contains(keys))
-            return action;
-        if (QAction *inside = action->menu() ? entryFor(keys, action->menu()->actions()) : nullptr)
-            return inside;
-    }
-    return nullptr;
-}
-
 /// Opens the menu with a letter. Returns false if there is none.
 static bool openMenu(QMenuBar &menus, const QKeySequence &keys) {
     for (QAction *menu : menus.actions())
@@ -217,9 +206,7 @@ void QMPaletteDelegate::keyPressEvent(QKeyEvent *event) {
     if (menus && openMenu(*menus, event->keyCombination()))
         return;
     const auto document = Documents::shared().current();
-    if (QAction *entry = menus ? entryFor(event->keyCombination(), menus->actions()) : nullptr)
-        entry->trigger();
-    else if (document && document->player()) // with a recorder in front, the key would start a recording
+    if (document && document->player()) // with a recorder in front, the key would start a recording
         pressIn(*front, event);
     else
         event->ignore();

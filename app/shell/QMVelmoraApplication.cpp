@@ -28,6 +28,7 @@
 #include <QIcon>
 #include <QStandardPaths>
 #include <QUrl>
+#include <QWindow>
 #include <algorithm>
 #include <clocale>
 
@@ -74,6 +75,7 @@ QMVelmoraApplication::QMVelmoraApplication(int &argc, char **argv) : QApplicatio
     _mainMenu.emplace(this);
     showRecentFilesIn(_mainMenu->menuForTag(MainMenu::OpenRecent));
     connect(&Documents::shared(), &Documents::changed, this, &QMVelmoraApplication::followDocuments);
+    connect(this, &QGuiApplication::focusWindowChanged, this, &QMVelmoraApplication::lendKeys);
     connect(this, &QGuiApplication::commitDataRequest, this, &QMVelmoraApplication::endSession,
             Qt::DirectConnection);
     QMVelmoraController::sharedInstance().setEditor(this);
@@ -114,6 +116,13 @@ bool QMVelmoraApplication::validate(CommandItem &item) {
     if (item.command == "showActivity:")
         return QMConcreteTaskController::sharedWindow();
     return item.command != "performClose:" || activeWindow();
+}
+
+/// Gives the menus' keys to windows without menus, such as palettes and the preferences. Dialogs keep theirs.
+void QMVelmoraApplication::lendKeys() const {
+    QWidget *window = activeWindow();
+    if (window && !window->isModal() && window->windowType() != Qt::Popup && !window->findChild<QMenuBar *>())
+        _mainMenu->showIn(window);
 }
 
 void QMVelmoraApplication::performClose() { activeWindow()->close(); }

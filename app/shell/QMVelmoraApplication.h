@@ -66,6 +66,7 @@ Q_SIGNALS:
     void started();
 
 private:
+    void lendKeys() const;
     void performClose();
     void askToQuit(const QuitGuard::Answer &mayQuit);
     void endSession(QSessionManager &session);

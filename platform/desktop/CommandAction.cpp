@@ -38,9 +38,7 @@ CommandAction::CommandAction(QWidget *menuOrToolBar, const QString &text, Comman
     _item.inMenu = qobject_cast<QMenu *>(menuOrToolBar);
     _item.title = withoutMnemonic(text.section('\t', 0, 0));
     connect(this, &QAction::triggered, this, [this] { perform(_item, first()); });
-    if (_item.inMenu)
-        setShortcutContext(Qt::ApplicationShortcut); // palettes have no menu, but use the same keys
-    else
+    if (!_item.inMenu)
         connect(&Refresh::shared(), &Refresh::due, this, [this, menuOrToolBar] {
             if (menuOrToolBar->isVisible())
                 showState();

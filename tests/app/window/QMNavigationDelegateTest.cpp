@@ -1,12 +1,12 @@
 #include "app/window/QMNavigationDelegate.h"
 
+#include "app/shell/QMVelmoraApplication.h"
 #include "platform/desktop/Refresh.h"
 #include "platform/system/UserDefaults.h"
 #include "tests/app/window/OpenedWindow.h"
 #include "tests/support/Samples.h"
 
 #include <QKeyEvent>
-#include <QMenuBar>
 #include <QSlider>
 #include <cmath>
 
@@ -48,16 +48,16 @@ TEST(QMNavigationDelegate, ZoomsTheDocumentInFront) {
 
 TEST(QMNavigationDelegate, PassesOnlyKeysOfMenusToWhatIsNoSound) {
     DocumentWindow document;
-    QMenuBar menus(&document);
-    int undone = 0;
-    menus.addMenu("Edit")->addAction("Undo", QKeySequence("Ctrl+Z"), [&] { ++undone; });
+    QMenu *edit = QMVelmoraApplication::sharedInstance().mainMenu().menuForTag(MainMenu::Edit);
+    int done = 0;
+    const std::unique_ptr<QAction> entry(edit->addAction("Test", QKeySequence("Ctrl+F9"), [&] { ++done; }));
     activate(document);
     QMNavigationDelegate navigator;
     activate(navigator);
     QTest::keyClick(navigator.windowHandle(), Qt::Key_Space);
-    QTest::keyClick(navigator.windowHandle(), Qt::Key_Z, Qt::ControlModifier);
+    QTest::keyClick(navigator.windowHandle(), Qt::Key_F9, Qt::ControlModifier);
     EXPECT_EQ(document.typed, "");
-    EXPECT_EQ(undone, 1);
+    EXPECT_EQ(done, 1);
 }
 
 TEST(QMNavigationDelegate, IsUsedWithoutAMouse) {

@@ -6,6 +6,7 @@
 #include "tests/support/OnScreen.h"
 
 #include <QClipboard>
+#include <QDialog>
 #include <QElapsedTimer>
 #include <QLineEdit>
 #include <QMainWindow>
@@ -271,11 +272,14 @@ TEST_F(MenuTest, MeansTheWindowInSubmenusToo) {
     EXPECT_THAT(window.document.done, ElementsAre("merge 1"));
 }
 
-TEST_F(MenuTest, IsReachedByKeysFromPalettesToo) {
-    QWidget palette(nullptr, Qt::Tool);
-    activate(palette);
-    QTest::keyClick(&palette, Qt::Key_X, Qt::ControlModifier);
-    EXPECT_THAT(window.document.done, ElementsAre("cut"));
+TEST_F(MenuTest, LeavesKeysToADialogOfAnotherWindow) {
+    QWidget other;
+    other.show();
+    QDialog dialog(&other);
+    dialog.setWindowModality(Qt::WindowModal);
+    activate(dialog);
+    QTest::keyClick(&dialog, Qt::Key_X, Qt::ControlModifier);
+    EXPECT_THAT(window.document.done, ElementsAre());
 }
 
 TEST_F(MenuTest, OfSeveralWindowsActsOnceInTheOneInFront) {
