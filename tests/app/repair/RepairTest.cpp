@@ -109,10 +109,13 @@ struct RepairCentreTest : testing::Test {
         std::vector<float> &played = devices.played("speaker", 0);
         played.clear();
         QTest::keyClick(&centre, key);
-        for (int i = 0; i < 20; i++) {
+        const auto hasEnded = [&] { // a second ago
             QTest::qWait(5);
             devices.run(0.1);
-        }
+            const auto last = std::ranges::find_if(played.rbegin(), played.rend(), std::identity());
+            return last != played.rend() && last - played.rbegin() > Second;
+        };
+        EXPECT_TRUE(comesTrue(hasEnded));
         float roughness = 0;
         for (size_t i = 1; i < played.size(); i++)
             roughness = std::max(roughness, std::abs(played[i] - played[i - 1]));

@@ -1,7 +1,7 @@
 #include "framework/base/CObject.h"
 #include "platform/base/FourChars.h"
+#include "tests/support/ComesTrue.h"
 
-#include <QCoreApplication>
 #include <QStringList>
 #include <gtest/gtest.h>
 
@@ -71,6 +71,6 @@ TEST(CObject, IsDeletedLaterWhenItsLastOwnerReleasesIt) {
     EXPECT_EQ(log, QStringList({"listener loses one"}));
     EXPECT_EQ(object->Retain(), 0);
     talker.DispatchMessage(Rename, &talker);
-    QCoreApplication::processEvents();
+    EXPECT_TRUE(comesTrue([&] { return log.contains("object is gone"); }));
     EXPECT_EQ(log, QStringList({"listener loses one", "talker hears", "object is gone"}));
 }
