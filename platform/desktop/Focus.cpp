@@ -122,6 +122,19 @@ void escapeFrom(QMenu &menu, QKeyEvent &event) {
         QCoreApplication::sendEvent(bar, &event);
 }
 
+/// Qt doesn't notice which window gets the focus while a menu is open, as happens inside Wayland by a click
+/// on another window. Keys and commands would still go to the old one.
+void activateBelowMenu(QWindow *window) {
+    if (window && window->type() != Qt::Popup && QApplication::activePopupWidget())
+        QApplication::setActiveWindow(QWidget::find(window->winId()));
+}
+
+/// Inside Wayland, a click may come before its window has the focus, and a menu would ask the old one.
+void activateClicked(QWidget &window) {
+    if (window.windowType() != Qt::Popup && window.windowType() != Qt::ToolTip) // these never have it
+        QApplication::setActiveWindow(&window);
+}
+
 /// Creates the object at the start, because windows open before anything else needs it.
 void follow() {
     if (qobject_cast<QApplication *>(QCoreApplication::instance()))
@@ -141,6 +154,7 @@ Focus &Focus::shared() {
 Focus::Focus(QObject *parent) : QObject(parent) {
     followFocus(QApplication::focusWidget());
     followWindow();
+    connect(qApp, &QApplication::focusWindowChanged, this, activateBelowMenu);
     connect(qApp, &QApplication::focusChanged, this, [this](QWidget *, QWidget *now) { followFocus(now); });
     connect(qApp, &QApplication::focusWindowChanged, this, &Focus::followWindow);
     connect(qApp, &QApplication::focusWindowChanged, this, [this](const QWindow *now) {
@@ -186,7 +200,9 @@ void Focus::passOnFrom(const QWidget &closing, QWidget *palette) {
         !heir->isVisible())
         return;
     _next = _heir = usableWindow(heir->windowHandle());
-    giveFocus(_next->winId());
+    // GNOME would show the parent of a dialog as active from then on.
+    if (_next != window->transientParent())
+        giveFocus(_next->winId());
     // If the window manager disagrees, it is asked once the window has gone.
     QTimer::singleShot(0, this, [this] {
         if (const QPointer<QWindow> heir = std::exchange(_heir, nullptr); heir && heir->isVisible())
@@ -197,6 +213,8 @@ void Focus::passOnFrom(const QWidget &closing, QWidget *palette) {
 bool Focus::eventFilter(QObject *object, QEvent *event) {
     if (event->type() == QEvent::KeyPress || event->type() == QEvent::MouseButtonPress)
         _usesKeys = event->type() == QEvent::KeyPress;
+    if (event->type() == QEvent::MouseButtonPress && object->isWidgetType())
+        activateClicked(*static_cast<QWidget *>(object)->window());
     if (event->type() == QEvent::KeyPress && handleKey(*object, *static_cast<QKeyEvent *>(event)))
         return true;
     auto *widget = event->type() == QEvent::Show ? qobject_cast<QWidget *>(object) : nullptr;

@@ -9,6 +9,7 @@
 #include <QRadioButton>
 #include <QTest>
 #include <QToolButton>
+#include <QToolTip>
 #include <QWindow>
 #include <gtest/gtest.h>
 
@@ -59,6 +60,28 @@ TEST(Focus, GoesToTheWindowThatTheUserSeesWhenAnotherCloses) {
     seen.close();
     behind.activateWindow();
     EXPECT_TRUE(comesTrue([&] { return behind.isActiveWindow(); })) << "there is no other";
+}
+
+TEST(Focus, GoesToAWindowThatIsClicked) {
+    QWidget front, clicked;
+    QMenu menu;
+    menu.addAction("Cut");
+    for (QWidget *window : {&clicked, &front}) {
+        window->show();
+        window->activateWindow();
+        ASSERT_TRUE(comesTrue([&] { return window->isActiveWindow(); }));
+    }
+    QTest::mouseClick(&clicked, Qt::LeftButton);
+    EXPECT_TRUE(clicked.isActiveWindow()) << "before the desktop gives it the focus";
+    QToolTip::showText(QPoint(), "Help", &clicked);
+    for (QWidget *tip : QApplication::topLevelWidgets())
+        if (tip->windowType() == Qt::ToolTip)
+            QTest::mouseClick(tip, Qt::LeftButton);
+    EXPECT_TRUE(clicked.isActiveWindow()) << "its keys still work";
+
+    menu.popup(QPoint());
+    front.activateWindow();
+    EXPECT_TRUE(comesTrue([&] { return front.isActiveWindow(); })) << "while a menu is open";
 }
 
 TEST(Focus, IsMarkedInWindowsThatAKeyOpens) {
