@@ -73,6 +73,9 @@ int main(int argc, char **argv) {
     const bool isChosen = qEnvironmentVariableIsSet("QT_QPA_PLATFORM");
     if (!isChosen)
         qputenv("QT_QPA_PLATFORM", "xcb;wayland");
+    // Qt hands it on without quotes. GNOME puts our name into it, and would show a busy pointer for long.
+    if (const QByteArray start = qgetenv("DESKTOP_STARTUP_ID"); start.contains(' '))
+        qputenv("DESKTOP_STARTUP_ID", '"' + start + '"');
     QMVelmoraApplication application(argc, argv);
     if (!isChosen)
         qunsetenv("QT_QPA_PLATFORM"); // programs that the editor starts choose for themselves
