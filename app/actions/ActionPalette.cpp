@@ -16,7 +16,7 @@ static QMActionController &actionController() { return QMActionController::share
 ActionPalette::ActionPalette() :
     QMPaletteDelegate("QMLastActions"), _last(new ActionList(this)), _favourites(new FavouriteList(this)) {
     setWindowTitle(tr("Actions"));
-    resize(300, 420);
+    resize(300, 320);
     _favouritesTable = new ActionTable(_favourites, tr("Drag actions here to keep them."));
     auto *panes = new QSplitter(Qt::Vertical);
     panes->addWidget(upperPane());

@@ -56,7 +56,7 @@ protected:
 QMMarkerController::QMMarkerController() :
     QMPaletteDelegate("QMMarkerController"), _markers(new MarkerTable(this)), _table(new QMPaletteTable) {
     setWindowTitle(tr("Markers"));
-    resize(320, 400);
+    resize(320, 300);
     auto *layout = new QVBoxLayout(this);
     layout->setContentsMargins({});
     layout->addWidget(_table);

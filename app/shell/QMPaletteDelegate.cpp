@@ -5,6 +5,7 @@
 #include "framework/editor/QMVelmoraController.h"
 #include "platform/base/FourChars.h"
 #include "platform/desktop/Focus.h"
+#include "platform/desktop/ForeignWindows.h"
 #include "platform/desktop/TabKey.h"
 #include "platform/desktop/WindowFrames.h"
 #include "platform/system/UserDefaults.h"
@@ -37,21 +38,18 @@ QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
             Qt::QueuedConnection);
 }
 
-/// Makes the palette belong to the window in front, since desktops keep it above that one. They only look at
-/// this when the palette appears, so it has to be shown anew, but not while a dialog has the focus, which it
-/// would cover. It must not ask for the focus: while two documents open, each would take the focus from the
-/// other again and again.
+/// Makes the palette belong to the window in front, since desktops keep it above that one, and hide it with
+/// that one.
 void QMPaletteDelegate::stayAboveFront() {
     QWidget *front = platform::frontWindow();
-    if (!isVisible() || !front || !front->isActiveWindow() || front == _owner)
+    if (!isVisible() || !front || front == _owner)
         return;
     if (front->windowFlags().testFlag(Qt::WindowStaysOnTopHint)) // such a window also covers palettes
         return;
-    const QRect place = geometry();
-    hide();
-    destroy(); // some desktops move a window up by a title bar each time it reappears, but not a new one
-    setGeometry(place);
-    show();
+    _owner = front;
+    windowHandle()->setTransientParent(front->windowHandle());
+    platform::keepAbove(winId(), front->winId());
+    setWindowState(windowState() & ~Qt::WindowMinimized);
 }
 
 static bool isControl(const QWidget &widget) {
@@ -105,10 +103,12 @@ static QList<QMPaletteDelegate *> openPalettes() {
 }
 
 /// Moves a new palette into the lower right corner, which is free most often, or to the left of the palettes
-/// that stand there already, as long as there is room. Above them lie the document's buttons.
+/// that stand there already, as long as there is room. Above them lie the document's buttons. Below them, a
+/// maximized document has its sliders for speed and volume.
 void QMPaletteDelegate::placeInCorner(const QRect &room) {
+    const int lowerRow = 3 * fontMetrics().height();
     QRect place = rect().marginsAdded(platform::windowBorder());
-    place.moveBottomRight(room.bottomRight());
+    place.moveBottomRight(room.bottomRight() - QPoint(0, lowerRow));
     const QPoint corner = place.topLeft();
     QList<QMPaletteDelegate *> others = openPalettes();
     others.removeOne(this);
@@ -125,6 +125,7 @@ void QMPaletteDelegate::showEvent(QShowEvent *) {
         placeInCorner(_owner->screen()->availableGeometry());
     if (_owner)
         windowHandle()->setTransientParent(_owner->windowHandle());
+    platform::leaveOutOfTaskbar(winId());
     rememberVisible(true);
 }
 
@@ -178,7 +179,7 @@ static void pressIn(QWidget &window, QKeyEvent *event) {
         return;
     }
     QWidget *view = platform::Focus::shared().widget(&window);
-    QCoreApplication::sendEvent(isControl(*view) ? &window : view, event);
+    QCoreApplication::sendEvent(isControl(*view) ? view->parentWidget() : view, event);
 }
 
 /// Goes on to the palette beside this one. From the outermost one, goes on in the document, which handles the

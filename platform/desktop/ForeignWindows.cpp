@@ -3,7 +3,9 @@
 #include <QGuiApplication>
 
 // These headers come last, because they define names such as Bool and None.
+#include <X11/Xatom.h>
 #include <X11/Xlib.h>
+#include <X11/Xutil.h>
 #include <X11/keysym.h>
 
 namespace platform {
@@ -28,6 +30,24 @@ void keepKeys(WId window) {
 void giveFocus(WId window) {
     if (display())
         XSetInputFocus(display(), window, RevertToParent, CurrentTime);
+}
+
+void keepAbove(WId palette, WId window) {
+    if (!display())
+        return;
+    XSetTransientForHint(display(), palette, window);
+    XWindowChanges place = {};
+    place.sibling = window;
+    place.stack_mode = Above;
+    XReconfigureWMWindow(display(), palette, DefaultScreen(display()), CWSibling | CWStackMode, &place);
+}
+
+void leaveOutOfTaskbar(WId window) {
+    if (!display())
+        return;
+    const Atom state = XInternAtom(display(), "_NET_WM_STATE_SKIP_TASKBAR", False);
+    XChangeProperty(display(), window, XInternAtom(display(), "_NET_WM_STATE", False), XA_ATOM, 32,
+                    PropModeAppend, reinterpret_cast<const unsigned char *>(&state), 1);
 }
 
 void bringToFront(QWidget &window) {

@@ -14,6 +14,13 @@ void keepKeys(WId window);
 /// Gives the focus to a window at once, past the window manager.
 void giveFocus(WId window);
 
+/// Makes a visible palette belong to another window. Qt tells this to the desktop only when a window appears.
+void keepAbove(WId palette, WId window);
+
+/// Call this for a palette before it appears. KDE would otherwise show it in the taskbar as a window that
+/// demands attention, because it doesn't take the focus.
+void leaveOutOfTaskbar(WId window);
+
 /// Brings a window to the front because of something that the user has done in another program. Some desktops
 /// refuse this to Qt, since it names the time of the last click or key in our own windows.
 void bringToFront(QWidget &window);

@@ -97,7 +97,8 @@ TEST_F(MarkerPalette, OpensInTheCornerAndLaterWhereTheUserLeftIt) {
     palette.resize(150, 200);
     UserDefaults::standard().setValue("QMMarkerController", {});
     palette.show();
-    EXPECT_EQ(palette.frameGeometry().bottomRight(), room.bottomRight());
+    EXPECT_EQ(palette.frameGeometry().right(), room.right());
+    EXPECT_LT(palette.frameGeometry().bottom(), room.bottom()); // there, a document has its sliders
     palette.move(room.center());
     palette.close();
     palette.show();

@@ -308,7 +308,7 @@ TEST_F(SoundWindow, OpensAsLargeAsTheLastAndPalettesSideBySide) {
     Palette first("QMFirstPalette"), second("QMSecondPalette");
     first.show();
     second.show();
-    EXPECT_EQ(first.frameGeometry().bottomRight(), first.screen()->availableGeometry().bottomRight());
+    EXPECT_EQ(first.frameGeometry().right(), first.screen()->availableGeometry().right());
     EXPECT_EQ(second.frameGeometry().right(), first.frameGeometry().left() - 1);
 
     const auto open = [&] { return QMSoundDocument::documentFromSound(document->tracks()[0]->sound()); };
