@@ -1,6 +1,7 @@
 #include "app/window/WindowPlace.h"
 
 #include "app/shell/Documents.h"
+#include "app/shell/OpenBehind.h"
 #include "platform/desktop/Commands.h"
 #include "platform/system/UserDefaults.h"
 
@@ -61,6 +62,8 @@ void placeDocumentWindow(QWidget &window, int overviewHeight) {
     // A window that grows while it appears would have its title bar above the screen.
     window.resize((place.size() - title).expandedTo(window.minimumSizeHint()));
     window.move(place.topLeft());
+    // The state creates the native window, which has to know this from the beginning.
+    window.setAttribute(Qt::WA_ShowWithoutActivating, OpenBehind::isWanted());
     if (UserDefaults::standard().boolean(MaximizedKey))
         window.setWindowState(Qt::WindowMaximized);
 }

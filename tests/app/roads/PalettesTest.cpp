@@ -88,6 +88,7 @@ TEST_F(Roads, ADialogGivesTheFocusBackToItsDocument) {
 TEST_F(Roads, AClosedWindowLeavesTheKeysToOneThatIsSeen) {
     if (QGuiApplication::platformName() == "offscreen")
         return;
+    _document->window()->setWindowState(Qt::WindowMaximized); // and so are those that open later
     const auto closed = QMSoundDocument::documentFromTracks({trackOf(steady(0, 10))});
     ASSERT_TRUE(comesTrue([&] { return closed->window()->isActiveWindow(); }));
     {
