@@ -198,13 +198,18 @@ void QMVelmoraApplication::open(const QStringList &files) {
         Documents::shared().open(files);
         return;
     }
-    if (QWidget *front = platform::frontWindow()) {
+    const auto &documents = Documents::shared().all();
+    QWidget *front = platform::frontWindow();
+    // A planned recording opens behind all windows, so it may not have been in front yet.
+    if (!front && !documents.empty())
+        front = documents.back()->window();
+    if (front) {
         platform::bringToFront(*front);
         return;
     }
     if (UserDefaults::standard().integer("QMNoUntitledSound") == 0)
         platform::perform({.command = "newDocument:"});
-    if (std::ranges::none_of(Documents::shared().all(), &Document::window))
+    if (std::ranges::none_of(documents, &Document::window))
         (new StartWindow)->show();
 }
 

@@ -1,5 +1,6 @@
 #include "app/shell/QMVelmoraApplication.h"
 
+#include "app/shell/OpenBehind.h"
 #include "framework/dialogs/QMConcreteTaskController.h"
 #include "framework/services/QMTaskController.h"
 #include "platform/events/Threads.h"
@@ -130,6 +131,15 @@ TEST(QMVelmoraApplication, BeginsWithAWindowWhateverItIsToldToOpen) {
     UserDefaults::standard().setValue("QMNoUntitledSound", 0);
     application.open({});
     EXPECT_TRUE(comesTrue([] { return Documents::shared().current() != nullptr; }));
+    Documents::shared().current()->close();
+    Documents::shared().setMaker([] { ADD_FAILURE() << "the user already has a document"; });
+    {
+        const OpenBehind behind;
+        Note::make();
+    }
+    ASSERT_FALSE(platform::frontWindow());
+    application.open({});
+    EXPECT_TRUE(comesTrue([] { return platform::frontWindow(); }));
     Documents::shared().current()->close();
     Documents::shared().setMaker({});
 }
