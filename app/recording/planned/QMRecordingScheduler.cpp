@@ -206,7 +206,7 @@ void QMRecordingScheduler::followSchedules(const platform::Notice &) {
     std::erase_if(_recordings, [&](const auto &recording) {
         return !recording->hasBegun() && std::ranges::count(schedules, recording->schedule()) == 0;
     });
-    prepareStarts(added, QDateTime::currentDateTime());
+    prepareStarts(added, QDateTime::currentDateTime(), _preparedUntil);
     updateTimers();
     Q_EMIT changed();
 }
@@ -218,7 +218,7 @@ void QMRecordingScheduler::updateTimers() {
         std::erase_if(_recordings, [](const auto &recording) { return !recording->hasBegun(); });
         _preparedUntil = now;
     }
-    prepareStarts(_known, _preparedUntil);
+    prepareStarts(_known, _preparedUntil, soon);
     _preparedUntil = std::max(_preparedUntil, soon);
 
     QDateTime next = now.addDuration(MostWait);
@@ -233,13 +233,13 @@ void QMRecordingScheduler::updateTimers() {
     keepRunning();
 }
 
-/// Prepares the starts between `after` and the near future. After the machine has slept, a schedule may have
+/// Prepares the starts after one moment and until another. After the machine has slept, a schedule may have
 /// several starts, of which the last one counts.
-void QMRecordingScheduler::prepareStarts(const Schedules &schedules, const QDateTime &after) {
-    const QDateTime soon = QDateTime::currentDateTime().addDuration(Preparation);
+void QMRecordingScheduler::prepareStarts(const Schedules &schedules, const QDateTime &after,
+                                         const QDateTime &until) {
     for (const QVariantMap &schedule : schedules) {
         std::optional<QDateTime> start;
-        for (auto next = startAfter(schedule, after); next && *next <= soon;
+        for (auto next = startAfter(schedule, after); next && *next <= until;
              next = startAfter(schedule, *next))
             start = next;
         if (start)

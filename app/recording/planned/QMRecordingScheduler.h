@@ -55,7 +55,8 @@ private:
     QMRecordingScheduler();
     void followSchedules(const platform::Notice &);
     void updateTimers();
-    void prepareStarts(const std::vector<QVariantMap> &schedules, const QDateTime &after);
+    void prepareStarts(const std::vector<QVariantMap> &schedules, const QDateTime &after,
+                       const QDateTime &until);
     void prepare(const QVariantMap &schedule, const QDateTime &start, bool wasInterrupted = false);
     void noteRunning() const;
     void resumeInterrupted();

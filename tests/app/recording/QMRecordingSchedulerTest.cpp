@@ -176,6 +176,15 @@ TEST_F(Planned, TwoAtOneMomentWithOneNameAreTwoWholeFiles) {
         EXPECT_THAT(outputOf("soxi", {"-D", folder.filePath(name)}).toDouble(), AllOf(Ge(0.9), Le(2)));
 }
 
+TEST_F(Planned, OneThatBeginsInAFewSecondsIsOneFile) {
+    // The start was out of reach at the last update of the list, and is within reach at the next one.
+    EXPECT_FALSE(comesTrue([] { return false; }, 0.5));
+    const QVariantMap soon = schedule(9.8);
+    scheduler.setSchedule({soon});
+    EXPECT_TRUE(comesTrue([] { return opened() == QStringList("Take.wav"); }, 20));
+    EXPECT_FALSE(comesTrue([] { return opened().size() != 1; }, 0.5));
+}
+
 TEST_F(Planned, WhatACrashHasInterruptedGoesOnForTheRestOfItsTime) {
     QVariantMap interrupted = schedule(-600);
     interrupted["duration"] = 601;
