@@ -57,9 +57,10 @@ static QMTrackFade fadeAt(int64_t place, const QMTrackPiece &left, int64_t lastC
         return {place, start};
     const int64_t most = std::min(extra, lastClip / 4); // leaves most of a short clip alone
     if (right.before == 0) {
-        // The first bar of a song is repeated. What precedes other bars does the same in a crossfade.
+        // A repeated loop stays as it is: its beginning followed its end, or nothing did.
+        const QMSoundData behind = right.data.part(right.data.length() - right.after, right.data.length());
         const QMSoundData last = unfaded(endOf(left, extra), endOf(right, extra), false);
-        if (last.length() > 0)
+        if (last.length() > 0 && isSame(behind, startOf(right, right.after)))
             return {place - last.length(), last};
         if (left.after == 0)
             return {place, before}; // nothing changes: both end by themselves, as loops do

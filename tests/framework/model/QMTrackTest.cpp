@@ -362,6 +362,15 @@ TEST(QMTrack, KeepsTheAttackOfADrumHit) {
     expectHit(*track, 5000);
 }
 
+TEST(QMTrack, FadesWhereTheBeginningOfASoundFollowsInItsMiddle) {
+    setSmartEdits(20);
+    const auto track = trackOf(soundOf(1, 20'000, [](int64_t i, int) { return std::min<int64_t>(i, 9000); }));
+    ASSERT_TRUE(track->paste({8000, 8000}, track->copy({0, 8000}).value(), nullptr));
+    const std::vector<int16_t> samples = samplesOf(*track);
+    EXPECT_LT(samples[7999], 100);
+    EXPECT_EQ(samples[8001], 1);
+}
+
 /// Each hit still rings when the next one begins.
 TEST(QMTrack, ChangesNothingBehindASeam) {
     setSmartEdits(20);
