@@ -51,13 +51,13 @@ platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &wanted
     const bool ducks = settings["duck"].toBool();
     const double gain = ducks ? std::pow(10, settings["duckingAmount"].toDouble() / 20) : 1;
     const auto fade = int64_t(settings["duckingDuration"].toDouble() * quality.rate() / 1000);
-    // Without ducking, the pasted sound fades in and out for as long as the user has chosen for edits.
-    const auto over = [&](int64_t margin) { return ducks ? fade : 2 * margin; };
+    // Without ducking, the pasted sound fades as other edits do: quickly in, because a drum hit needs its
+    // attack.
+    const int64_t in = ducks ? fade : piece.before / 10, out = ducks ? fade : piece.after;
     const auto mix = std::make_shared<QMMixerSource>(
         quality.nativeFormat(),
-        std::vector{
-            faded(QMSoundReader::readSound(*pasted), length, over(piece.before), over(piece.after), 1, 0),
-            faded(QMSoundReader::readSound(track.sound(), range), length, fade, fade, gain, 1)});
+        std::vector{faded(QMSoundReader::readSound(*pasted), length, in, out, 1, 0),
+                    faded(QMSoundReader::readSound(track.sound(), range), length, fade, fade, gain, 1)});
     const auto mixed = QMSound::soundFromSource(mix, quality, &steps);
     if (!mixed)
         return mixed.error();

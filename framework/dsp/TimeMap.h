@@ -52,6 +52,7 @@ private:
 
     const double _rate;
     double _stretch;
-    Mark _last = {0, 0, false};
+    /// At first, a place in the silence before the sound, so that an early onset has room for its zone, too.
+    Mark _last = {-SecondsAhead * _rate, -SecondsAhead *_rate *_stretch, false};
     std::deque<Mark> _next;
 };

@@ -39,7 +39,7 @@ static std::vector<Samples> stretched(const std::vector<Samples> &channels, Qual
 static std::vector<size_t> clickPlaces() {
     std::vector<size_t> places;
     for (size_t i = 0; i < 12; i++)
-        places.push_back(9000 + i * 16'337);
+        places.push_back(480 + i * 16'337); // the first one comes 10 ms after the start, as in a selected bar
     return places;
 }
 
@@ -59,7 +59,8 @@ TEST(TimeStretcher, KeepsEachClickOnceAndInTime) {
             EXPECT_EQ(result.size(), size_t(std::llround(210'000 / speed)));
             for (const size_t place : clickPlaces()) {
                 const auto expected = result.begin() + std::llround(double(place) / speed);
-                const auto highest = std::max_element(expected - 2000, expected + 2000);
+                const auto before = std::min<ptrdiff_t>(expected - result.begin(), 2000);
+                const auto highest = std::max_element(expected - before, expected + 2000);
                 EXPECT_LT(std::abs(highest - expected), 48) << "a millisecond";
                 EXPECT_GT(*highest, 0.8 * 0.8);
                 std::fill(highest - 48, highest + 300, 0.0F);
