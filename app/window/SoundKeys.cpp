@@ -131,6 +131,10 @@ bool SoundKeys::preview(int key, bool shift) {
         source = editPreview(*track, key == Qt::Key_E);
     else
         return false;
-    std::make_shared<QMSoundPlayer>(source)->start();
+    if (const auto last = _preview.lock())
+        last->stop(); // or both would be heard, the louder the longer the key is held
+    const auto player = std::make_shared<QMSoundPlayer>(source);
+    player->start();
+    _preview = player;
     return true;
 }

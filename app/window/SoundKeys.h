@@ -1,6 +1,9 @@
 #pragma once
 
+#include <memory>
+
 class QKeyEvent;
+class QMSoundPlayer;
 class QMSoundWindowController;
 
 /// Handles keys without modifiers in a sound window, if no other widget uses them.
@@ -22,4 +25,5 @@ private:
     bool preview(int key, bool shift);
 
     QMSoundWindowController &_window;
+    std::weak_ptr<QMSoundPlayer> _preview; ///< the last one, which plays on by itself
 };
