@@ -29,7 +29,7 @@ Decoder openFile(const QString &path, const QMSoundQuality &quality) {
     Decoder decoder(mpg123_new(nullptr, nullptr));
     mpg123_handle *handle = decoder.get();
     mpg123_param(handle, MPG123_ADD_FLAGS, MPG123_QUIET, 0);
-    mpg123_param(handle, MPG123_RESYNC_LIMIT, -1, 0);
+    mpg123_param(handle, MPG123_RESYNC_LIMIT, MostBetweenFrames, 0);
     mpg123_param(handle, MPG123_INDEX_SIZE, -100, 0); // lets the index grow to any number of frames
     mpg123_param(handle, MPG123_PREFRAMES, FramesBefore, 0);
     mpg123_format_none(handle);

@@ -49,7 +49,7 @@ Result<QMSoundData> decodeInOnePiece(const QString &tool, const QString &path, c
     const QStringList arguments = {
         "--no-control", "--quiet", "-e", "f32",
         // Without this, mpg123 would treat the first damage as the end of the sound.
-        "--resync-limit", "-1",
+        "--resync-limit", QString::number(MostBetweenFrames),
         // Files that were joined may change their format.
         "--rate", QString::number(quality.rate()), quality.channels() == 1 ? "--mono" : "--stereo", "-s",
         path};
