@@ -180,7 +180,13 @@ void UserDefaults::watchFile() {
     QObject::connect(watcher, &QFileSystemWatcher::directoryChanged, watcher, follow);
 }
 
-/// Returns the settings of a file. A damaged one is kept under another name, and the known settings stay.
+static Result<> writeSettings(const QString &path, const QVariantMap &values) {
+    const auto content = writePropertyList(values);
+    return content ? writeFile(path, *content) : content.error();
+}
+
+/// Returns the settings of a file. A damaged one is kept under another name, and the known settings are
+/// written in its place.
 static Result<QVariantMap> readSettings(const QString &path, const QVariantMap &known) {
     const auto content = readFile(path);
     if (!content && content.error().code == ENOENT)
@@ -194,12 +200,8 @@ static Result<QVariantMap> readSettings(const QString &path, const QVariantMap &
     if (rename(QFile::encodeName(path), QFile::encodeName(kept)) != 0)
         return lastSystemError();
     qCWarning(logger) << "Damaged settings were kept as" << kept;
-    return known;
-}
-
-static Result<> writeSettings(const QString &path, const QVariantMap &values) {
-    const auto content = writePropertyList(values);
-    return content ? writeFile(path, *content) : content.error();
+    const Result<> written = writeSettings(path, known);
+    return written ? Result<QVariantMap>(known) : written.error();
 }
 
 Result<> UserDefaults::synchronize() {

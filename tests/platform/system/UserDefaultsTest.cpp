@@ -120,6 +120,8 @@ TEST(UserDefaults, ADamagedFileIsKeptAndWhatIsKnownIsWrittenAnew) {
     defaults.setValue("known", 1);
     ASSERT_TRUE(defaults.synchronize());
     ASSERT_TRUE(writeFile(pathOfFile(), "damaged"));
+    for (int i = 0; i < 2; i++) // hears of the damage, then that the file has another name
+        ASSERT_TRUE(defaults.synchronize());
 
     defaults.setValue("new", 2);
     ASSERT_TRUE(defaults.synchronize());
