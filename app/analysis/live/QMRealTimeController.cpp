@@ -30,6 +30,7 @@ QMRealTimeController::QMRealTimeController(const QString &form, const QString &f
     connect(_input, &LiveInput::problemChanged, _view, &LiveView::setMessage);
     connect(findChild<QToolButton *>("fullScreen"), &QToolButton::clicked, this,
             [this] { platform::perform({.command = "goFullScreen:"}, this); });
+    platform::keepFocusFromMouse(*this);
     platform::useSpace(*this, [this] { _input->toggleHold(); });
 
     connect(&_settings, &platform::Settings::changed, _view,

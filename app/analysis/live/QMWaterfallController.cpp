@@ -49,6 +49,7 @@ QMWaterfallController::QMWaterfallController() :
     connect(_input, &LiveInput::advanced, _view, &QMWaterfallView::advance);
     connect(_input, &LiveInput::restarted, _view, &QMWaterfallView::restart);
     connect(&_parameters, &platform::Settings::changed, this, &QMWaterfallController::showLook);
+    platform::keepFocusFromMouse(*this);
     platform::useSpace(*this, [this] { _input->toggleHold(); });
     showLook();
     resize(QSize(1000, 690).boundedTo(platform::largestSize(*this)));

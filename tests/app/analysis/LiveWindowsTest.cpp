@@ -186,6 +186,10 @@ TEST_F(LiveWindows, TellWhyNothingIsHeard) {
 TEST_F(LiveWindows, FillTheScreenUntilAKeyIsPressed) {
     QMOscilloscope window;
     activate(window);
+    click(window.findChild<QAbstractButton *>("stereo"));
+    QTest::keyClick(&window, Qt::Key_Space);
+    EXPECT_TRUE(window.input().isHeld()) << "whatever was clicked before";
+    QTest::keyClick(&window, Qt::Key_Space);
     platform::perform({.command = "goFullScreen:"}, &window);
     EXPECT_NE(window.view().window(), &window);
     EXPECT_EQ(window.view().size(), window.screen()->size());
