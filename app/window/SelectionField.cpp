@@ -9,6 +9,7 @@
 #include "platform/system/UserDefaults.h"
 
 #include <QKeyEvent>
+#include <utility>
 
 static QString titleOf(SelectionField::Part part) {
     return part == SelectionField::Start ? SelectionField::tr("Selection start")
@@ -77,6 +78,19 @@ void SelectionField::enter() {
     selectInClip(_document, *track, selection, before);
     Q_EMIT _document.selectionWanted();
     follow(); // shows the value in its usual form
+}
+
+void SelectionField::focusInEvent(QFocusEvent *event) {
+    QLineEdit::focusInEvent(event);
+    _isEntered = event->reason() == Qt::MouseFocusReason;
+}
+
+/// Selects the whole text after the click that gave the focus, as after Tab, so that typing replaces it. A
+/// hand moves the mouse a little while it clicks, which may select a digit.
+void SelectionField::mouseReleaseEvent(QMouseEvent *event) {
+    QLineEdit::mouseReleaseEvent(event);
+    if (std::exchange(_isEntered, false) && selectedText().size() < 2)
+        selectAll();
 }
 
 void SelectionField::keyPressEvent(QKeyEvent *event) {

@@ -18,6 +18,8 @@ public:
     QSize minimumSizeHint() const override { return sizeHint(); }
 
 protected:
+    void focusInEvent(QFocusEvent *event) override;
+    void mouseReleaseEvent(QMouseEvent *event) override;
     void keyPressEvent(QKeyEvent *event) override;
 
 private:
@@ -27,4 +29,5 @@ private:
 
     QMSoundDocument &_document;
     const Part _part;
+    bool _isEntered = false; ///< by the mouse, whose button is still down
 };

@@ -41,7 +41,7 @@ void Refusal::tell(const QString &help) {
     if (rows)
         rows->getWidgetPosition(_field, &row, &role);
     if (row < 0)
-        return QToolTip::showText(_field->mapToGlobal(QPoint(0, _field->height())), help, _field);
+        return QToolTip::showText(_field->mapToGlobal(QPoint(0, -2 * _field->height())), help, _field);
     _help = new QLabel(help);
     rows->insertRow(row + 1, QString(), _help);
 }
