@@ -39,33 +39,39 @@ inline void click(QWidget *window, const QString &title) {
     ADD_FAILURE() << "There is no button " << title.toStdString();
 }
 
-/// Chooses an entry of the open menu.
-inline void choose(const QString &title) {
+/// Returns the entry of a menu or a menu bar with this title, which is given without mnemonics.
+inline QAction *entryOf(const QWidget &menu, const QString &title) {
     static const QRegularExpression mnemonic("&(.)");
-    auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
-    ASSERT_TRUE(menu);
     QStringList others;
-    for (QAction *action : menu->actions()) {
+    for (QAction *action : menu.actions()) {
         others += action->text().section('\t', 0, 0).replace(mnemonic, "\\1"); // followed by its key
-        if (others.last() != title)
-            continue;
-        const QPointer submenu = action->menu();
-        menu->setActiveAction(action);
-        QTest::keyClick(menu, Qt::Key_Return); // newer versions of Qt ignore a click without a real mouse
-        EXPECT_TRUE(!submenu || comesTrue([&] { return submenu->isVisible(); })) << "in a moment";
-        return;
+        if (others.last() == title)
+            return action;
     }
     ADD_FAILURE() << title.toStdString() << " is not among " << others.join(", ").toStdString();
-    menu->close();
+    return nullptr;
+}
+
+/// Chooses an entry of the open menu.
+inline void choose(const QString &title) {
+    auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+    ASSERT_TRUE(menu);
+    QAction *action = entryOf(*menu, title);
+    if (!action)
+        return void(menu->close());
+    const QPointer submenu = action->menu();
+    menu->setActiveAction(action);
+    QTest::keyClick(menu, Qt::Key_Return); // newer versions of Qt ignore a click without a real mouse
+    EXPECT_TRUE(!submenu || comesTrue([&] { return submenu->isVisible(); })) << "in a moment";
 }
 
 /// Chooses an entry of the window's menu bar.
 inline void choose(QWidget &window, const QString &menu, const QString &title) {
     auto *bar = window.findChild<QMenuBar *>();
     ASSERT_TRUE(bar);
-    for (QAction *each : bar->actions())
-        if (each->text().remove('&') == menu)
-            QTest::mouseClick(bar, Qt::LeftButton, {}, bar->actionGeometry(each).center());
+    QAction *action = entryOf(*bar, menu);
+    ASSERT_TRUE(action);
+    QTest::mouseClick(bar, Qt::LeftButton, {}, bar->actionGeometry(action).center());
     choose(title);
 }
 

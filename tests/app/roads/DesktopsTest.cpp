@@ -20,10 +20,8 @@ static void clickByHand(const QWidget &widget, const QRect &part) {
 
 /// Clicks an entry of a menu or a menu bar.
 template <class Menu> static void clickByHand(const Menu &menu, const QString &title) {
-    for (QAction *action : menu.actions())
-        if (action->text().section('\t', 0, 0).remove('&') == title)
-            return clickByHand(menu, menu.actionGeometry(action));
-    ADD_FAILURE() << "There is no " << title.toStdString();
+    if (QAction *entry = entryOf(menu, title))
+        clickByHand(menu, menu.actionGeometry(entry));
 }
 
 static QMenu *openedByHand(const QWidget &window, const QString &title) {
