@@ -2,6 +2,7 @@
 
 #include "framework/effects/QMFadingsEffect.h"
 #include "framework/model/QMSound.h"
+#include "framework/model/QMSoundMixing.h"
 #include "framework/model/QMSoundReader.h"
 #include "framework/model/QMTrack.h"
 #include "framework/model/QMTrackPiece.h"
@@ -51,9 +52,8 @@ platform::Result<> pasteOverRange(QMTrack &track, const QMSoundSelection &wanted
     const bool ducks = settings["duck"].toBool();
     const double gain = ducks ? std::pow(10, settings["duckingAmount"].toDouble() / 20) : 1;
     const auto fade = int64_t(settings["duckingDuration"].toDouble() * quality.rate() / 1000);
-    // Without ducking, the pasted sound fades as other edits do: quickly in, because a drum hit needs its
-    // attack.
-    const int64_t in = ducks ? fade : piece.before / 10, out = ducks ? fade : piece.after;
+    // Without ducking, the pasted sound fades for as long as after other edits.
+    const int64_t in = ducks ? fade : fadeInLength(piece.before), out = ducks ? fade : piece.after;
     const auto mix = std::make_shared<QMMixerSource>(
         quality.nativeFormat(),
         std::vector{faded(QMSoundReader::readSound(*pasted), length, in, out, 1, 0),

@@ -90,8 +90,10 @@ double fadeGain(int64_t frame, int64_t frames) {
     return frame >= frames ? 1 : (1 - std::cos(M_PI * (double(frame) + 0.5) / double(frames))) / 2;
 }
 
+int64_t fadeInLength(int64_t fadeOut) { return (fadeOut + 9) / 10; }
+
 QMSoundData faded(const QMSoundData &data, bool in) {
-    const int64_t length = data.length(), frames = in ? (length + 9) / 10 : length;
+    const int64_t length = data.length(), frames = in ? fadeInLength(length) : length;
     return mixSounds({{data, [=](int64_t i) { return fadeGain(in ? i : length - 1 - i, frames); }}}, length);
 }
 

@@ -33,7 +33,11 @@ QMSoundData mixSounds(const std::vector<QMMixedSound> &sounds, int64_t frames);
 /// Returns the gain of a frame in a smooth fade from silence. With the same fade backwards, it adds up to 1.
 double fadeGain(int64_t frame, int64_t frames);
 
-/// Returns a short sound that is faded out to silence, or quickly in, because a drum hit needs its attack.
+/// Returns how long a sound fades in where others fade out for that many frames. This is quick, because a
+/// drum hit needs its attack.
+int64_t fadeInLength(int64_t fadeOut);
+
+/// Returns a short sound that is faded out to silence, or quickly in.
 QMSoundData faded(const QMSoundData &data, bool in);
 
 /// Returns whether a short sound is almost silent.
