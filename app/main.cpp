@@ -10,6 +10,7 @@
 #include "framework/model/CTempFile.h"
 #include "platform/audio/Devices.h"
 #include "platform/base/Log.h"
+#include "platform/desktop/Appearance.h"
 #include "platform/events/Threads.h"
 #include "platform/system/CrashLog.h"
 #include "platform/system/UserDefaults.h"
@@ -77,6 +78,7 @@ int main(int argc, char **argv) {
     if (const QByteArray start = qgetenv("DESKTOP_STARTUP_ID"); start.contains(' '))
         qputenv("DESKTOP_STARTUP_ID", '"' + start + '"');
     QMVelmoraApplication application(argc, argv);
+    platform::Appearance::shared().followDesktop();
     if (!isChosen)
         qunsetenv("QT_QPA_PLATFORM"); // programs that the editor starts choose for themselves
     QStringList arguments = QMVelmoraApplication::arguments().mid(1);

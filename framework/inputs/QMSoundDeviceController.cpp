@@ -1,9 +1,10 @@
 #include "framework/inputs/QMSoundDeviceController.h"
 
 #include "framework/inputs/QMSoundSourceFactory.h"
+#include "platform/desktop/Appearance.h"
 #include "platform/desktop/Forms.h"
 
-#include <QCoreApplication>
+#include <QApplication>
 #include <QHeaderView>
 #include <QTableView>
 #include <QVBoxLayout>
@@ -25,6 +26,10 @@ QMSoundDeviceController::QMSoundDeviceController(QWidget *parent) : QWidget(pare
             });
     connect(&platform::Devices::shared(), &platform::Devices::changed, this,
             &QMSoundDeviceController::follow);
+    connect(&platform::Appearance::shared(), &platform::Appearance::changed, this, [this] {
+        for (int row = 0; row < _model.rowCount(); ++row)
+            _model.item(row, 1)->setForeground(QApplication::palette().placeholderText());
+    });
 }
 
 void QMSoundDeviceController::setDirection(QMDeviceDescription::Direction direction) {
@@ -73,7 +78,7 @@ void QMSoundDeviceController::fill() {
         font.setBold(isBold);
         source->setFont(font);
         auto *name = makeItem(saysMore ? device.text("device") : QString(), device);
-        name->setForeground(_table->palette().placeholderText());
+        name->setForeground(QApplication::palette().placeholderText());
         auto *port = makeItem(device.text("port"), device);
         port->setTextAlignment(Qt::AlignRight | Qt::AlignVCenter);
         _model.appendRow({source, name, port});

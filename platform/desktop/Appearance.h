@@ -4,6 +4,8 @@
 #include <QObject>
 #include <QPalette>
 
+class QDBusVariant;
+
 namespace platform {
 
 /// Knows whether the desktop's windows are dark, and adds the colours that a desktop's palette lacks. Main
@@ -15,6 +17,11 @@ public:
 
     bool isDark() const;
 
+    /// Asks the desktop whether it prefers dark windows, now and after each change. Doesn't wait for answers.
+    Q_SLOT void followDesktop();
+    /// Replaces a light palette if the desktop prefers dark windows, and the other way round.
+    static void fitToDesktop(QPalette &palette);
+
 Q_SIGNALS:
     /// Emitted when the palette has changed: widgets that draw in colours of their own have to redraw.
     void changed();
@@ -24,6 +31,7 @@ private:
     explicit Appearance(QObject *application);
     static bool completePalette();
     bool eventFilter(QObject *object, QEvent *event) override;
+    Q_SLOT void adoptScheme(const QDBusVariant &answer);
 
     int _papers = 0;
 };
@@ -41,6 +49,9 @@ public:
     /// Returns a palette of black on white.
     static QPalette palette();
 };
+
+/// Returns the palette that Qt's own style has on desktops that Qt knows to be dark.
+QPalette darkPalette();
 
 /// Returns an icon from an SVG file of our own. Parts drawn in "currentColor" get the palette's current text
 /// colour, greyed and highlighted like text; other colours stay. The icon is sharp at any size.

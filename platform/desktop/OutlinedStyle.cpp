@@ -15,6 +15,8 @@ void OutlinedStyle::installIfNeeded() {
         QApplication::setStyle(new OutlinedStyle);
 }
 
+void OutlinedStyle::polish(QPalette &palette) { Appearance::fitToDesktop(palette); }
+
 /// Returns a palette for outlines, which the style draws a little darker than the window's colour.
 static QPalette outlined(QPalette palette) {
     const QColor window = palette.color(QPalette::Window);

@@ -34,6 +34,7 @@
 #include "framework/services/QMErrorPresenter.h"
 #include "framework/services/QMTaskController.h"
 #include "framework/services/QMTaskView.h"
+#include "platform/desktop/Appearance.h"
 #include "platform/desktop/Commands.h"
 #include "platform/desktop/Strip.h"
 #include "platform/events/Threads.h"
@@ -79,17 +80,6 @@ public:
         return end > 2 ? longer.insert(end, "sänderungen") : longer;
     }
 };
-
-QPalette darkPalette() {
-    QPalette palette(QColor("#e6e6e6"), QColor("#353638"), QColor("#505256"), QColor("#1c1d1f"),
-                     QColor("#404246"), QColor("#e6e6e6"), QColor("#ffffff"), QColor("#232427"),
-                     QColor("#2d2e31"));
-    palette.setColor(QPalette::Highlight, QColor("#3d7bd9"));
-    palette.setColor(QPalette::HighlightedText, Qt::white);
-    for (const auto role : {QPalette::WindowText, QPalette::Text, QPalette::ButtonText})
-        palette.setColor(QPalette::Disabled, role, QColor("#85878c"));
-    return palette;
-}
 
 const QVariantList presets = {
     QVariantMap{{"name", "Small Room"}, {"value", QVariantMap{{"level", 0.3}, {"delay", 40.0}}}},
@@ -464,7 +454,7 @@ void save(const QString &folder, const std::vector<Exhibit> &wanted) {
     const QPalette light = QApplication::palette();
     LongWords longWords;
     for (const QString look : {"light", "dark", "long"}) {
-        QApplication::setPalette(look == "dark" ? darkPalette() : light);
+        QApplication::setPalette(look == "dark" ? platform::darkPalette() : light);
         if (look == "long")
             QCoreApplication::installTranslator(&longWords);
         for (const auto &[name, open] : wanted) {

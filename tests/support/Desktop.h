@@ -34,6 +34,7 @@ public:
         EXPECT_TRUE(bus.registerVirtualObject("/org", this, QDBusConnection::SubPath));
         EXPECT_TRUE(bus.registerService("org.freedesktop.Notifications"));
         EXPECT_TRUE(bus.registerService("org.gnome.SessionManager"));
+        EXPECT_TRUE(bus.registerService("org.freedesktop.portal.Desktop"));
         platform::notifyUser("Hello", ""); // arrives after all requests of earlier tests
         EXPECT_TRUE(comesTrue([&] { return calls.contains("Notify"); }));
         calls.clear();
@@ -48,6 +49,7 @@ public:
 
     QStringList calls;
     QList<QVariantList> arguments; ///< of each call
+    QVariant answer = 77u;
 
 private:
     QString introspect(const QString &) const override { return {}; }
@@ -55,6 +57,6 @@ private:
     bool handleMessage(const QDBusMessage &message, const QDBusConnection &connection) override {
         calls += message.member();
         arguments.append(message.arguments());
-        return connection.send(message.createReply(QVariant(77u)));
+        return connection.send(message.createReply(answer));
     }
 };

@@ -40,8 +40,11 @@ SchedulerWindow::SchedulerWindow() {
     platform::loadForm("RecordScheduler", this);
     setMinimumSize(360, 220);
     platform::rememberFrame(this, "RecordScheduler");
-    findChild<QLabel *>("calendarIcon")
-        ->setPixmap(platform::tintedIcon(":/icons/scheduler.svg").pixmap(QSize(48, 48), devicePixelRatio()));
+    const auto showIcon = [this, icon = platform::tintedIcon(":/icons/scheduler.svg")] {
+        findChild<QLabel *>("calendarIcon")->setPixmap(icon.pixmap(QSize(48, 48), devicePixelRatio()));
+    };
+    connect(&platform::Appearance::shared(), &platform::Appearance::changed, this, showIcon);
+    showIcon();
     prepareList();
     prepareButtons();
     UserDefaults::standard().observe(this, "QMSchedules", &SchedulerWindow::followSchedules);

@@ -1,8 +1,11 @@
 #include "platform/desktop/Appearance.h"
 
 #include "platform/desktop/Contrast.h"
+#include "platform/desktop/OutlinedStyle.h"
+#include "tests/support/Desktop.h"
 
 #include <QApplication>
+#include <QDBusVariant>
 #include <QPalette>
 #include <QSignalSpy>
 #include <QTemporaryFile>
@@ -31,6 +34,24 @@ TEST_F(AppearanceTest, IsDarkWhenTextIsLighterThanItsWindow) {
     setColours(Qt::black, Qt::white);
     EXPECT_EQ(changes.size(), 1);
     EXPECT_TRUE(Appearance::shared().isDark());
+}
+
+TEST_F(AppearanceTest, FollowsTheDesktopWhereQtDoesNot) {
+    Desktop desktop;
+    const auto prefer = [&](uint scheme) {
+        desktop.answer = QVariant::fromValue(QDBusVariant(QVariant::fromValue(QDBusVariant(scheme))));
+        QDBusMessage change = QDBusMessage::createSignal("/org/freedesktop/portal/desktop",
+                                                         "org.freedesktop.portal.Settings", "SettingChanged");
+        change << "org.freedesktop.appearance" << "color-scheme" << QVariant::fromValue(QDBusVariant(scheme));
+        QDBusConnection("desktop").send(change);
+    };
+    constexpr uint None = 0, Dark = 1;
+    OutlinedStyle::installIfNeeded();
+    prefer(Dark);
+    Appearance::shared().followDesktop();
+    EXPECT_TRUE(comesTrue([] { return Appearance::shared().isDark(); }));
+    prefer(None);
+    EXPECT_TRUE(comesTrue([] { return !Appearance::shared().isDark(); }));
 }
 
 TEST_F(AppearanceTest, HintsInEmptyFieldsAreLegibleWhereTheDesktopHasNoColourForThem) {
