@@ -169,13 +169,24 @@ void QMVelmoraApplication::endSession(QSessionManager &session) {
                         !(_quitGuard && _quitGuard->holdsQuit());
     if (isSafe || !session.allowsInteraction())
         return;
+    // Once the user has chosen to log out, GNOME ends the session as soon as anything is released that the
+    // desktop was asked to prevent, such as sleep during a recording.
+    const platform::Completion answered;
+    platform::holdBack(answered);
+    const QWidget *const dialog = activeModalWidget(); // stays open
     std::optional<bool> mayEnd;
     askToQuit([&mayEnd](bool may) { mayEnd = may; });
-    while (!mayEnd)
+    while (!mayEnd) {
         processEvents(QEventLoop::WaitForMoreEvents);
-    session.release();
+        // The user may also have cancelled in a dialog of the desktop.
+        QWidget *question = activeModalWidget();
+        if (question && question != dialog && !session.allowsInteraction())
+            question->close();
+    }
     if (!*mayEnd)
-        session.cancel();
+        session.cancel(); // without release(), which GNOME would take for consent
+    // Qt passes on the answer when this function returns.
+    platform::inMainAfter(0, [answered] { answered.finish(); });
 }
 
 void QMVelmoraApplication::followDocuments() {

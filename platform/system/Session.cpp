@@ -69,6 +69,10 @@ void notifyUser(const QString &title, const QString &text) {
     });
 }
 
+void holdBack(const Completion &completion) {
+    bus().async([completion] { completion.wait(); });
+}
+
 /// Used only in the queue.
 struct Inhibitor::Request {
     const Guard *guard = nullptr;

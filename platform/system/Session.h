@@ -5,9 +5,14 @@
 
 namespace platform {
 
+class Completion;
+
 /// Shows a notification of the desktop. Like everything in this header it never waits, and does nothing if no
 /// desktop answers.
 void notifyUser(const QString &title, const QString &text);
+
+/// Delays what this header tells the desktop from now on, until the completion has finished.
+void holdBack(const Completion &completion);
 
 /// Prevents the desktop from doing something while this object exists. The desktop may show the reason to the
 /// user.
