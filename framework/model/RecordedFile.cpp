@@ -4,9 +4,11 @@
 #include "platform/base/FourChars.h"
 #include "platform/base/Log.h"
 
+#include <QCoreApplication>
 #include <QDateTime>
 #include <QRandomGenerator>
 #include <cmath>
+#include <cstdlib>
 #include <cstring>
 #include <limits>
 #include <vector>
@@ -116,12 +118,23 @@ void RecordingFiles::store(std::unique_ptr<CTempFile> RecordingFiles::*place, co
     });
 }
 
+/// Called by exit(). If the desktop goes away, Qt calls exit() in the middle of the work. The program then
+/// ends as in a crash, so that the next start restores the recording.
+static void endAsInCrash() {
+    if (QCoreApplication::instance())
+        std::_Exit(EXIT_FAILURE);
+}
+
 RecordedFile::RecordedFile(const std::shared_ptr<const RecordingFiles> &recording, int64_t start,
                            const QMSoundQuality &quality, uint32_t speakers) :
     CTempFile("_" + recording->name + "_" + QString::number(start) + ".wav"),
     _recording(recording),
     _isUnsigned(quality.bytes() == 1),
-    _header(quality, speakers) {}
+    _header(quality, speakers) {
+    // exit() begins with what was registered last. So this comes before the handler that deletes all
+    // temporary files, and before objects that own recordings are destroyed.
+    [[maybe_unused]] static const int registered = std::atexit(endAsInCrash);
+}
 
 static void changeSigns(std::byte *samples, int64_t count) {
     for (int64_t i = 0; i < count; i++)

@@ -112,6 +112,20 @@ TEST(QMRecordedData, ACrashLeavesTheRecordingUpToItsLastSecondAndNothingElse) {
     EXPECT_TRUE(comesTrue([&] { return opened == trash() + saved; }));
 }
 
+TEST(QMRecordedData, ADesktopThatGoesAwayLeavesTheRecording) {
+    const NewFiles trashed(trash()), recorded(*platform::temporaryFolder());
+    const pid_t program = forkWithoutThreads();
+    if (program == 0) {
+        QMRecordedData recording(Cd);
+        (void)recordMore(recording);
+        exit(0); // as Qt does in its event loop
+    }
+    waitpid(program, nullptr, 0);
+    CTempFile::CleanTempFiles({});
+    EXPECT_EQ(recorded.names(), QStringList());
+    EXPECT_EQ(framesInOrder(trash() + trashed.names().value(0)), Block);
+}
+
 TEST(QMRecordedData, ACrashDoesntGiveBackWhatTheUserHasSaved) {
     const NewFiles trashed(trash()), recorded(*platform::temporaryFolder());
     recordUntilKilled(1 << 20, [](QMRecordedData &recording) {
