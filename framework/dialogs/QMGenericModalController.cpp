@@ -70,8 +70,7 @@ void QMGenericModalController::run(Qt::WindowModality modality, const Completion
 void QMGenericModalController::appear() {
     prepare();
     focusFirstField();
-    show();
-    raise();
+    show(); // raise() just after it would make GNOME forget the size of the dialog
     activateWindow();
 }
 
