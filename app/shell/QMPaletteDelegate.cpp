@@ -24,6 +24,7 @@
 #include <QWindow>
 #include <algorithm>
 #include <functional>
+#include <utility>
 
 using platform::CommandTable;
 using platform::UserDefaults;
@@ -42,6 +43,8 @@ QMPaletteDelegate::QMPaletteDelegate(const QString &className) :
 /// that one.
 void QMPaletteDelegate::stayAboveFront() {
     QWidget *front = platform::frontWindow();
+    if (front && std::exchange(_returns, false))
+        show();
     if (!isVisible() || !front || front == _owner)
         return;
     if (front->windowFlags().testFlag(Qt::WindowStaysOnTopHint)) // such a window also covers palettes
@@ -61,7 +64,8 @@ void QMPaletteDelegate::awake() {
     if (!focusWidget())
         setFocus(); // otherwise the first control would get the focus
     platform::rememberFrame(this, _className);
-    setVisible(UserDefaults::standard().boolean(_className + "Visible"));
+    _returns = UserDefaults::standard().boolean(_className + "Visible");
+    stayAboveFront();
 }
 
 void QMPaletteDelegate::addToMenu() {

@@ -23,7 +23,8 @@ protected:
     /// appended whether it is open.
     explicit QMPaletteDelegate(const QString &className);
 
-    /// Opens the palette if it was open before. Call this when its controls exist.
+    /// Opens the palette if it was open before, as soon as there is a window that it can float above: planned
+    /// recordings need none. Call this when its controls exist.
     void awake();
     void togglePalette();
 
@@ -45,4 +46,5 @@ private:
 
     const QString _className;
     QPointer<QWidget> _owner; ///< the window above which it floats
+    bool _returns = false;    ///< whether it opens with the first window
 };

@@ -93,7 +93,11 @@ TEST(QMNavigationDelegate, ComesBackIfItWasOpenWhenTheEditorQuit) {
         EXPECT_FALSE(navigator.isVisible());
     }
     QMNavigationDelegate navigator;
-    EXPECT_TRUE(navigator.isVisible());
+    EXPECT_FALSE(navigator.isVisible()) << "only a planned recording runs";
+    DocumentWindow document;
+    document.show();
+    document.activateWindow();
+    EXPECT_TRUE(comesTrue([&] { return navigator.isVisible(); }));
     toggle(navigator);
     EXPECT_TRUE(comesTrue([] { return !storedAsVisible(); }));
 }
