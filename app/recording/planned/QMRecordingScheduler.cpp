@@ -198,6 +198,7 @@ static void tellInterrupted(const QVariantMap &schedule) {
 /// Follows changes of the list. New schedules may have to begin at once, and removed ones don't begin any
 /// more.
 void QMRecordingScheduler::followSchedules(const platform::Notice &) {
+    updateTimers(); // for the old list, because new schedules don't begin at a time that has passed
     const Schedules schedules = schedule();
     Schedules added = schedules;
     for (const QVariantMap &known : std::exchange(_known, schedules))

@@ -165,7 +165,7 @@ TEST(PlannedSoon, DoesNotKeepTheProgramFromEndingWell) {
 }
 
 TEST_F(Planned, TwoAtOneMomentWithOneNameAreTwoWholeFiles) {
-    const QVariantMap both = schedule(1.5);
+    const QVariantMap both = schedule(4);
     scheduler.setSchedule({both, both});
     ASSERT_TRUE(comesTrue([&] { return wakeUps.size() == 2; }));
     ASSERT_TRUE(comesTrue([&] { return isRecording(both); }));
