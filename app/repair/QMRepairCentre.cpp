@@ -16,6 +16,7 @@
 #include "framework/services/QMUndoableMutableDictionary.h"
 #include "platform/desktop/Binder.h"
 #include "platform/desktop/DefaultsSettings.h"
+#include "platform/desktop/ForeignWindows.h"
 #include "platform/desktop/Forms.h"
 
 #include <QBoxLayout>
@@ -311,7 +312,7 @@ void QMRepairCentre::keyPressEvent(QKeyEvent *event) {
     const bool shift = event->modifiers() & Qt::ShiftModifier;
     if (event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier))
         return QMPaletteDelegate::keyPressEvent(event);
-    switch (event->key()) {
+    switch (platform::latinKey(*event)) {
     case Qt::Key_N:
         return findNext();
     case Qt::Key_O:

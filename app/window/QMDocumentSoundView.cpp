@@ -13,6 +13,7 @@
 #include "framework/model/QMTrackPiece.h"
 #include "framework/services/QMAccessController.h"
 #include "framework/services/QMUndoableMutableDictionary.h"
+#include "platform/desktop/ForeignWindows.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QGuiApplication>
@@ -518,8 +519,9 @@ void QMDocumentSoundView::addMarker(bool edits) {
 }
 
 void QMDocumentSoundView::keyPressEvent(QKeyEvent *event) {
-    if (!isDragging() && (event->text() == "m" || event->text() == "M"))
-        return addMarker(event->text() == "m");
+    const bool shift = event->modifiers() == Qt::ShiftModifier;
+    if (!isDragging() && (shift || !event->modifiers()) && platform::latinKey(*event) == Qt::Key_M)
+        return addMarker(!shift);
     QMSoundView::keyPressEvent(event);
 }
 

@@ -5,6 +5,7 @@
 #include "app/window/EditPreview.h"
 #include "app/window/QMSoundWindowController.h"
 #include "framework/playback/QMSoundPlayer.h"
+#include "platform/desktop/ForeignWindows.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QKeyEvent>
@@ -18,7 +19,7 @@ static constexpr float SpeedStep = 0.25f;        ///< octaves
 bool SoundKeys::press(const QKeyEvent &event) {
     const Qt::KeyboardModifiers modifiers = event.modifiers() & ~Qt::KeypadModifier;
     const bool shift = modifiers & Qt::ShiftModifier, alt = modifiers & Qt::AltModifier;
-    const int key = event.key();
+    const int key = platform::latinKey(event);
     if (modifiers & (Qt::ControlModifier | Qt::MetaModifier))
         return false;
     switch (key) {

@@ -1,6 +1,8 @@
 #include "platform/desktop/ForeignWindows.h"
 
 #include <QGuiApplication>
+#include <QKeyEvent>
+#include <algorithm>
 
 // These headers come last, because they define names such as Bool and None.
 #include <X11/Xatom.h>
@@ -25,6 +27,18 @@ void keepKeys(WId window) {
         for (const unsigned locks : {0, LockMask, Mod2Mask, LockMask | Mod2Mask})
             XGrabKey(display(), XKeysymToKeycode(display(), key), locks, window, True, GrabModeAsync,
                      GrabModeAsync);
+}
+
+int latinKey(const QKeyEvent &event) {
+    if (event.key() <= 0xFF || !event.nativeScanCode() || !display())
+        return event.key();
+    int count = 0;
+    KeySym *symbols = XGetKeyboardMapping(display(), KeyCode(event.nativeScanCode()), 1, &count);
+    KeySym *end = symbols + count;
+    const KeySym *letter = std::find_if(symbols, end, [](KeySym key) { return key >= XK_a && key <= XK_z; });
+    const int key = letter == end ? event.key() : int(Qt::Key_A + (*letter - XK_a));
+    XFree(symbols);
+    return key;
 }
 
 void giveFocus(WId window) {

@@ -2,6 +2,8 @@
 
 #include <QWidget>
 
+class QKeyEvent;
+
 namespace platform {
 
 /// Returns whether a window of ours can contain a window of another program, given by its number.
@@ -10,6 +12,10 @@ bool canHoldForeignWindows();
 /// Call this for a window that contains one of another program. Space and Escape then stay with our window;
 /// all other keys go to the foreign window while the pointer is over it.
 void keepKeys(WId window);
+
+/// Returns the key of an event. For a letter of another alphabet, such as a Russian one, this is the Latin
+/// letter on the same key in the user's other keyboard layouts, as Qt has it for shortcuts.
+int latinKey(const QKeyEvent &event);
 
 /// Gives the focus to a window at once, past the window manager.
 void giveFocus(WId window);

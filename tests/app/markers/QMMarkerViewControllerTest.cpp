@@ -138,7 +138,7 @@ TEST_F(MarkerPopover, OpensTheMarkerThatIsThereAlready) {
     ASSERT_TRUE(popover());
     EXPECT_EQ(field<QPlainTextEdit>()->toPlainText(), "Chorus");
     press(Qt::Key_Escape);
-    QTest::keyClick(window->windowHandle(), 'M');
+    QTest::keyClick(window->windowHandle(), Qt::Key_M, Qt::ShiftModifier);
     EXPECT_THAT(markers(), ElementsAreArray(before));
 }
 

@@ -295,7 +295,7 @@ TEST_F(TrackViews, SelectWithinAClipAndScrollAlong) {
     EXPECT_TRUE(comesTrue([&] { return window.scrolled > 0; }));
     release(at(5, 0.5, 1));
 
-    QTest::keyClick(&view(1), 'M');
+    QTest::keyClick(&view(1), Qt::Key_M, Qt::ShiftModifier);
     ASSERT_EQ(document->markers()->markers().size(), 1);
     EXPECT_EQ(document->markers()->markers()[0].position, 5000);
 }
