@@ -8,7 +8,7 @@
 #include <QCompleter>
 #include <QDateTimeEdit>
 #include <QDoubleSpinBox>
-#include <QEvent>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QLocale>
@@ -149,9 +149,11 @@ private:
 /// A date with a time, in the user's format. Each value that the user passes with the keys is entered.
 class Date : public Control {
 public:
-    Date(QDateTimeEdit *date, const Enter &enter) : Control(date, enter), _date(date) {
+    Date(QDateTimeEdit *date, const Enter &enter) :
+        Control(date, enter), _date(date), _line(date->findChild<QLineEdit *>()) {
         date->setDisplayFormat(dateFormat() + ' ' + timeFormat());
-        date->findChild<QLineEdit *>()->installEventFilter(this);
+        date->installEventFilter(this);
+        _line->installEventFilter(this);
         connect(date, &QDateTimeEdit::dateTimeChanged, this, [this](const QDateTime &time) {
             if (!_showing)
                 this->enter(time);
@@ -160,10 +162,10 @@ public:
 
     /// Selects the number that was clicked. The field takes no more digits than it has, so typing would do
     /// nothing otherwise.
-    bool eventFilter(QObject *line, QEvent *event) override {
-        if (event->type() == QEvent::MouseButtonRelease && !static_cast<QLineEdit *>(line)->hasSelectedText())
+    bool eventFilter(QObject *object, QEvent *event) override {
+        if (object == _line && event->type() == QEvent::MouseButtonRelease && !_line->hasSelectedText())
             _date->setSelectedSection(_date->currentSection());
-        return false;
+        return event->type() == QEvent::KeyPress && chooseHalf(static_cast<QKeyEvent *>(event)->text());
     }
 
     void show(const QVariant &value) override {
@@ -173,7 +175,21 @@ public:
     }
 
 private:
+    /// Chooses the half of the day by its first letter. The field itself takes only whole words: after "p",
+    /// it would go back to AM.
+    bool chooseHalf(const QString &letter) {
+        const QLocale locale = _date->locale();
+        const bool isMorning = locale.amText().startsWith(letter, Qt::CaseInsensitive);
+        if (isMorning == locale.pmText().startsWith(letter, Qt::CaseInsensitive) ||
+            _date->currentSection() != QDateTimeEdit::AmPmSection ||
+            _line->selectedText() != _date->sectionText(QDateTimeEdit::AmPmSection))
+            return false;
+        _line->insert(isMorning ? locale.amText() : locale.pmText());
+        return true;
+    }
+
     QDateTimeEdit *_date;
+    QLineEdit *_line;
     bool _showing = false;
 };
 

@@ -181,6 +181,24 @@ TEST(Binder, KnowsDatesThatOneValueEnables) {
     EXPECT_FALSE(date->isEnabled());
 }
 
+TEST(Binder, TakesOneLetterForTheHalfOfTheDay) {
+    QLocale::setDefault(QLocale("en_US"));
+    for (const char *typed : {"p", "pm"}) {
+        QWidget form;
+        auto *date = new QDateTimeEdit(&form);
+        date->setProperty("settingsKey", "date");
+        const QDateTime morning(QDate(2026, 6, 24), QTime(8, 0));
+        DictionarySettings settings;
+        settings.setValues({{"date", morning}});
+        const Binder binder(&form, &settings);
+        date->setSelectedSection(QDateTimeEdit::AmPmSection);
+        QTest::keyClicks(date, typed);
+        QTest::keyClick(date, Qt::Key_Return);
+        EXPECT_EQ(settings.value("date").toDateTime(), morning.addSecs(12 * 3600)) << typed;
+    }
+    QLocale::setDefault(QLocale::c());
+}
+
 TEST(Binder, KnowsTextListsAndKeysThatDisable) {
     QWidget form;
     auto *list = new QComboBox(&form);
