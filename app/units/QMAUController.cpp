@@ -65,6 +65,7 @@ void QMAUController::appear() {
         std::exchange(_opening, nullptr)->stopTask();
     fitContent();
     moveToLastPlace();
+    form()->setFocusProxy(_view->widget()->focusProxy()); // a plain view has its first parameter as proxy
     EffectsController::appear();
 }
 

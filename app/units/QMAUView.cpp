@@ -39,14 +39,16 @@ QMAUView::QMAUView(UnitValues &values) {
         QLabel *label = labelWith(saysItself ? QString() : parameter.name);
         label->setToolTip(platform::asToolTip(parameter.help));
         rows->addRow(label, control);
+        if (!focusProxy() && parameter.kind != UnitParameter::Kind::Output)
+            setFocusProxy(control);
     }
     if (rows->rowCount() == 0)
         rows->addRow(labelWith(tr("This effect has nothing to set.")));
-    for (QWidget *control : findChildren<QWidget *>())
-        if (control->focusPolicy() == Qt::WheelFocus) {
+    for (QWidget *control : findChildren<QWidget *>()) {
+        control->installEventFilter(this);
+        if (control->focusPolicy() == Qt::WheelFocus)
             control->setFocusPolicy(Qt::StrongFocus);
-            control->installEventFilter(this);
-        }
+    }
     new platform::Binder(this, &values);
 }
 

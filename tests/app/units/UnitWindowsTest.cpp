@@ -8,6 +8,7 @@
 #include "tests/support/Hands.h"
 #include "tests/support/TestUnits.h"
 
+#include <QDoubleSpinBox>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMenu>
@@ -15,6 +16,7 @@
 #include <QPushButton>
 #include <QSlider>
 #include <QTemporaryDir>
+#include <QWheelEvent>
 #include <gtest/gtest.h>
 
 namespace {
@@ -69,8 +71,12 @@ struct UnitWindow : testing::Test {
 } // namespace
 
 TEST_F(UnitWindow, ChangesTheUnitWithThePlainView) {
+    EXPECT_TRUE(qobject_cast<QDoubleSpinBox *>(dialog->focusWidget())) << "of the first parameter";
     auto *slider = dialog->findChild<QSlider *>();
     ASSERT_TRUE(slider);
+    QWheelEvent turn({5, 5}, slider->mapToGlobal(QPointF(5, 5)), {}, {0, 120}, {}, {}, Qt::NoScrollPhase,
+                     false);
+    QCoreApplication::sendEvent(slider, &turn);        // scrolls the view
     EXPECT_EQ(slider->value(), slider->maximum() / 8); // 0.5 of 4
     slider->setFocus();
     slider->triggerAction(QSlider::SliderToMaximum);
