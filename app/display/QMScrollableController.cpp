@@ -124,15 +124,14 @@ QMScrollableController::Wheel QMScrollableController::meaningOf(const QWheelEven
 
 /// Turns that scroll a list of tracks don't get here, so the wheel also scrolls the time without a modifier.
 void QMScrollableController::wheelEvent(QWheelEvent *event) {
-    const bool isPrecise = !event->pixelDelta().isNull();
-    const QPointF turned = isPrecise ? QPointF(event->pixelDelta()) : QPointF(event->angleDelta()) / Notch;
-    const double amount = std::abs(turned.x()) > std::abs(turned.y()) ? turned.x() : turned.y();
+    // Qt's pixels are no measure on X11: a notch has 15 or 120 of them, depending on the driver.
+    const QPoint turned = event->angleDelta();
+    const double amount = (std::abs(turned.x()) > std::abs(turned.y()) ? turned.x() : turned.y()) / Notch;
     const Wheel meaning = meaningOf(*event);
     if (meaning == Wheel::Zoom || (meaning == Wheel::Across && wheelZooms()))
-        zoomAt(event->globalPosition(),
-               amount * (isPrecise ? 0.01 : 0.05 * QApplication::wheelScrollLines()));
+        zoomAt(event->globalPosition(), amount * 0.05 * QApplication::wheelScrollLines());
     else
-        scrollBy(amount * (isPrecise ? 1 : _width / 10));
+        scrollBy(amount * _width / 10);
 }
 
 bool QMScrollableController::focusNextPrevChild(bool next) { return platform::moveFocusAsRead(*this, next); }

@@ -142,6 +142,7 @@ TrackBar::TrackBar(const std::shared_ptr<QMTrack> &track, QMSoundDocument &docum
     _location->setFrame(false);
     _location->setToolTip(tr("Playback Channel"));
     _location->setAccessibleName(tr("Playback Channel"));
+    _location->setFocusPolicy(Qt::StrongFocus); // not by the wheel
     listLocations();
 
     auto *row = new QHBoxLayout(this);
@@ -239,11 +240,15 @@ bool TrackBar::filterName(QEvent *event) {
 
 /// Makes this track the current one when a control is used, so that commands work on it, too.
 ///
-/// The space bar starts playback whichever control was clicked last, except while a name is typed. Return
-/// finishes typing.
+/// The space bar starts playback whichever control was clicked last, except while a name is typed. The wheel
+/// scrolls, also when a control gets below the pointer.
 bool TrackBar::eventFilter(QObject *control, QEvent *event) {
     if (control == _name && filterName(event))
         return true;
+    if (event->type() == QEvent::Wheel) {
+        event->ignore();
+        return true;
+    }
     if (event->type() == QEvent::MouseButtonPress || event->type() == QEvent::FocusIn)
         _document.setCurrentTrack(_track);
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)

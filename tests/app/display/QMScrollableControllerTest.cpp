@@ -102,7 +102,8 @@ TEST(QMScrollableController, TurnsOfTheWheelScrollAndZoomAtThePointer) {
         window.scrollToZoom(200'000, 100);
         const double under = window.view.screenToPos(300), left = window.leftPos();
         const QPointF place = window.view.mapToGlobal(QPointF(300, 5));
-        QWheelEvent event(place, place, {}, turn.angle, Qt::NoButton, turn.modifiers, Qt::NoScrollPhase,
+        const QPoint pixels = turn.angle; // as X11's drivers report them
+        QWheelEvent event(place, place, pixels, turn.angle, Qt::NoButton, turn.modifiers, Qt::NoScrollPhase,
                           false);
         QCoreApplication::sendEvent(&window, &event);
         EXPECT_NEAR(window.zoomLevel(), 100 * turn.zooms, 1e-9);

@@ -27,6 +27,7 @@
 #include "tests/support/Playing.h"
 #include "tests/support/Samples.h"
 
+#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QDoubleSpinBox>
 #include <QLabel>
@@ -430,19 +431,19 @@ TEST_F(SoundWindow, ZoomsAroundWhatTheUserWorksOn) {
 }
 
 TEST_F(SoundWindow, TheWheelScrollsTracksWhereTheyDontFitAndElseTheTime) {
-    const auto turn = [&](Qt::KeyboardModifiers modifiers) {
-        const QPointF place(300, 20);
-        QWheelEvent event(place, waveform()->mapToGlobal(place), {}, {0, -120}, Qt::NoButton, modifiers,
+    const auto turn = [&](Qt::KeyboardModifiers modifiers, QWidget *below) {
+        const QPointF place(30, 10);
+        QWheelEvent event(place, below->mapToGlobal(place), {}, {0, -120}, Qt::NoButton, modifiers,
                           Qt::NoScrollPhase, false);
         // Qt passes only spontaneous events on to the parents of a widget.
         QSpontaneKeyEvent::setSpontaneous(&event);
-        qApp->notify(waveform(), &event);
+        qApp->notify(below, &event);
     };
     const double fit = window->zoomLevel();
-    turn(Qt::ControlModifier);
+    turn(Qt::ControlModifier, waveform());
     EXPECT_GT(window->zoomLevel(), fit);
     window->scrollToZoom(1000, 10);
-    turn({});
+    turn({}, waveform());
     EXPECT_GT(window->leftPos(), 1000);
 
     while (window->trackViews().size() < 8)
@@ -451,8 +452,12 @@ TEST_F(SoundWindow, TheWheelScrollsTracksWhereTheyDontFitAndElseTheTime) {
     ASSERT_TRUE(comesTrue([&] { return bar->maximum() > 0; }));
     const double left = window->leftPos();
     find<QMScrollView>()->verticalScrollBar()->setValue(0);
+    const auto current = document->currentTrack();
+    turn({}, window->trackViews()[1]->findChild<QComboBox *>());
+    EXPECT_GT(bar->value(), 0) << "the wheel doesn't change what gets below the pointer";
+    EXPECT_EQ(document->currentTrack(), current);
     for (int i = 0; i < 20; ++i)
-        turn({});
+        turn({}, waveform());
     EXPECT_EQ(bar->value(), bar->maximum());
     EXPECT_EQ(window->leftPos(), left);
 }
