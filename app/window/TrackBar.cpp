@@ -253,14 +253,7 @@ bool TrackBar::eventFilter(QObject *control, QEvent *event) {
         _document.setCurrentTrack(_track);
     if (event->type() != QEvent::KeyPress && event->type() != QEvent::KeyRelease)
         return false;
-    const int key = static_cast<QKeyEvent *>(event)->key();
-    const bool isReturn = key == Qt::Key_Return || key == Qt::Key_Enter;
-    if (control == _name) {
-        if ((isReturn || key == Qt::Key_Escape) && event->type() == QEvent::KeyRelease)
-            _name->clearFocus();
-        return false;
-    }
-    if (key != Qt::Key_Space)
+    if (control == _name || static_cast<QKeyEvent *>(event)->key() != Qt::Key_Space)
         return false;
     event->ignore();
     return true;

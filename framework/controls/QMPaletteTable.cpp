@@ -17,6 +17,11 @@ QMPaletteTable::QMPaletteTable() {
     verticalHeader()->setDefaultSectionSize(fontMetrics().height() + 8);
 }
 
+/// Keeps input methods away. The Chinese one, for example, would take the letters that go to the document.
+QVariant QMPaletteTable::inputMethodQuery(Qt::InputMethodQuery query) const {
+    return query == Qt::ImEnabled ? QVariant(false) : QMTableView::inputMethodQuery(query);
+}
+
 void QMPaletteTable::keyPressEvent(QKeyEvent *event) {
     if (event->modifiers() & ~(Qt::KeypadModifier | Qt::ShiftModifier))
         return event->ignore();

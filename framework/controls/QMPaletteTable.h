@@ -9,6 +9,7 @@ public:
     QMPaletteTable();
 
 protected:
+    QVariant inputMethodQuery(Qt::InputMethodQuery query) const override;
     void keyPressEvent(QKeyEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
 };

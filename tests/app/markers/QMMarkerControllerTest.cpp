@@ -79,6 +79,9 @@ TEST_F(MarkerPalette, ShowsTheChosenMarkerInTheMiddleAndPassesKeysOn) {
     click(1);
     EXPECT_NEAR((window->leftPos() + window->rightPos()) / 2, 200'002, 20);
     EXPECT_DOUBLE_EQ(window->zoomLevel(), 20);
+    QInputMethodQueryEvent query(Qt::ImEnabled);
+    QCoreApplication::sendEvent(table, &query);
+    EXPECT_FALSE(query.value(Qt::ImEnabled).toBool()) << "input methods get the keys first";
     QTest::keyClick(palette.windowHandle(), Qt::Key_Space);
     EXPECT_TRUE(document->playback().isPlaying());
     QTest::keyClick(palette.windowHandle(), Qt::Key_Space);

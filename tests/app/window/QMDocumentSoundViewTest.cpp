@@ -417,7 +417,10 @@ TEST_F(TrackViews, HaveControlsThatLeaveSpaceToPlayback) {
     document->undoManager()->undo();
     EXPECT_FALSE(tracks[0]->metadata()->value("mute").toBool());
 
-    type(first->textView(), "My voice", Qt::Key_Return);
+    type(first->textView(), "My voice");
+    QTest::keyRelease(first->textView(), Qt::Key_Return); // an input method has used its press
+    EXPECT_TRUE(first->textView()->hasFocus());
+    QTest::keyClick(first->textView(), Qt::Key_Return);
     EXPECT_EQ(tracks[0]->name(), "My voice");
     EXPECT_EQ(document->undoManager()->undoName(), "Rename Track");
 }
