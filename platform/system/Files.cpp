@@ -17,6 +17,7 @@
 #include <sys/xattr.h>
 #include <unistd.h>
 #include <utility>
+#include <vector>
 
 namespace platform {
 
@@ -79,14 +80,16 @@ QString noteUnfinished(const QString &path) {
     return symlink(systemPath(path), QFile::encodeName(note)) == 0 ? note : QString();
 }
 
-/// Returns the path of the entry in a folder whose name looks like this text.
+/// Returns the path of the entry in a folder whose name looks like this text. If several do, it returns none
+/// of them, so that nobody changes another file than the chosen one.
 std::filesystem::path entryOf(const std::filesystem::path &folder, const QString &text) {
     std::error_code failure;
+    std::vector<std::string> alike;
     if (text.contains(QChar::ReplacementCharacter))
         for (const auto &entry : std::filesystem::directory_iterator(folder, failure))
             if (QFile::decodeName(entry.path().filename().c_str()) == text)
-                return entry.path().filename();
-    return QFile::encodeName(text).toStdString();
+                alike.push_back(entry.path().filename());
+    return alike.size() == 1 ? alike.front() : QFile::encodeName(text).toStdString();
 }
 
 /// Returns whether a link may be followed. In a folder that everybody shares, such as /tmp, other users could

@@ -62,6 +62,8 @@ TEST(Files, NamesInAnOldEncodingAreFound) {
     for (const auto &entry : std::filesystem::recursive_directory_iterator(folder.path().toStdString()))
         names.push_back(entry.path().filename());
     EXPECT_THAT(names, testing::UnorderedElementsAre("Caf\xe9", "M\xfcnchen.wav", "another"));
+    ASSERT_GE(OpenFile(open(old + "/M\xf6nchen.wav", O_WRONLY | O_CREAT, 0600)), 0);
+    EXPECT_FALSE(readFile(shown + "/M\uFFFDnchen.wav")) << "both names look like that";
     // QTemporaryDir can't remove this name.
     std::filesystem::remove_all(old.toStdString());
 }
