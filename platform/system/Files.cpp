@@ -293,12 +293,17 @@ Result<FileReplacement> FileReplacement::begin(const QByteArray &target, mode_t 
 
 QString FileReplacement::folder() const { return _path + FolderEnding; }
 
+/// Removes a file. Returns false if it may still exist, because its disk is away or fails.
+static bool removeFile(const QString &path) {
+    return unlink(systemPath(path)) == 0 || (errno == ENOENT && QFileInfo(path).dir().exists());
+}
+
 FileReplacement::~FileReplacement() {
     if (!_path.isEmpty())
         removeFolder(folder());
-    for (const QString &path : {_path, _note})
-        if (!path.isEmpty())
-            unlink(systemPath(path));
+    const bool isGone = _path.isEmpty() || removeFile(_path);
+    if (isGone && !_note.isEmpty()) // otherwise a later start removes the file, when its disk is back
+        unlink(systemPath(_note));
 }
 
 void removeUnfinished() {

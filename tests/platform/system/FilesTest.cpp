@@ -132,6 +132,19 @@ TEST(Files, TheNextStartRemovesWhatAKilledProgramWasWriting) {
     EXPECT_EQ(QDir(*temporaryFolder()).entryList({"Unfinished-*"}, QDir::Files | QDir::System).size(), 1);
 }
 
+TEST(Files, ALaterStartRemovesWhatWasBeingWrittenOnADiskThatWasPulledOut) {
+    const QTemporaryDir folder;
+    const QString disk = folder.filePath("disk"), away = folder.filePath("away");
+    ASSERT_TRUE(QDir().mkdir(disk));
+    {
+        const auto unfinished = FileReplacement::beginIn(disk, "Song.wav");
+        ASSERT_TRUE(unfinished && QDir().rename(disk, away));
+    }
+    ASSERT_TRUE(QDir().rename(away, disk));
+    removeUnfinished();
+    EXPECT_EQ(allIn(disk), QStringList());
+}
+
 TEST(Files, OnlyFilesAreReadAndReplacedAndLinksLeadToThem) {
     const QTemporaryDir folder;
     const QString pipe = folder.filePath("pipe"), link = folder.filePath("link");
