@@ -1,8 +1,10 @@
 #include "platform/desktop/FileDialogs.h"
 
+#include "tests/support/OwnMounts.h"
+
 #include <QLineEdit>
 #include <QTemporaryDir>
-#include <gtest/gtest.h>
+#include <QUrl>
 
 namespace {
 
@@ -32,4 +34,19 @@ TEST(FilePanel, GivesAnEndingToNamesWithADot) {
         panel.accept();
         EXPECT_EQ(panel.selectedFiles(), QStringList(folder.filePath(name)));
     }
+}
+
+TEST(FilePanel, ListsConnectedDisks) {
+    const QTemporaryDir folder;
+    withOwnMounts([&] {
+        mountDisk(folder.path());
+        platform::arrangeFileDialogs();
+        Panel panel;
+        panel.setOption(QFileDialog::DontUseNativeDialog);
+        panel.show();
+        const QUrl disk = QUrl::fromLocalFile(folder.path());
+        EXPECT_TRUE(panel.sidebarUrls().contains(disk));
+        panel.hide();
+        EXPECT_FALSE(panel.sidebarUrls().contains(disk)) << "Qt would list it in all programs";
+    });
 }
