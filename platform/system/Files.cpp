@@ -58,6 +58,21 @@ Result<> writeAll(int file, QByteArrayView content) {
     return {};
 }
 
+/// Appends the content of one file to another.
+Result<> appendContent(const QString &from, const QString &to) {
+    const OpenFile content = openFile(from, O_RDONLY), copy = openFile(to, O_WRONLY | O_APPEND);
+    if (content < 0 || copy < 0)
+        return lastSystemError();
+    QByteArray block(1 << 20, Qt::Uninitialized);
+    while (const ssize_t size = read(content, block.data(), size_t(block.size()))) {
+        if (size < 0 && errno != EINTR)
+            return lastSystemError();
+        if (Result<> written = writeAll(copy, {block.constData(), std::max<ssize_t>(size, 0)}); !written)
+            return written;
+    }
+    return {};
+}
+
 /// Copies tags, types, and the access list that some folders pass on to their files.
 void copyAttributes(const QByteArray &from, const QByteArray &to) {
     QByteArray names(XATTR_LIST_MAX, 0);
@@ -271,7 +286,16 @@ Result<FileReplacement> FileReplacement::begin(const QString &target) {
         return lastSystemError();
 
     // The new content of a private file must not be readable for others.
-    return begin(*path, exists ? 0600 : 0666);
+    auto replacement = begin(*path, exists ? 0600 : 0666);
+    // GNOME's network folders only take files that are written from their beginning to their end.
+    if (replacement && openFile(replacement->_path, O_RDWR) < 0 && errno == EOPNOTSUPP) {
+        const Result<QString> folder = temporaryFolder();
+        auto draft = folder ? beginIn(*folder, QFileInfo(replacement->_path).fileName()) : folder.error();
+        if (!draft)
+            return draft;
+        replacement->_draft = std::make_unique<FileReplacement>(std::move(*draft));
+    }
+    return replacement;
 }
 
 Result<FileReplacement> FileReplacement::beginIn(const QString &folder, const QString &name) {
@@ -325,6 +349,8 @@ void removeUnfinished() {
 }
 
 Result<> FileReplacement::commit() {
+    if (const Result<> copied = _draft ? appendContent(_draft->path(), _path) : Result<>(); !copied)
+        return copied;
     if (const OpenFile written = openFile(_path, O_RDONLY); written < 0 || fsync(written) != 0)
         return lastSystemError();
     copyPermissions(QFile::decodeName(_target), _path);

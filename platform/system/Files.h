@@ -7,6 +7,7 @@
 #include <QString>
 #include <cstdint>
 #include <functional>
+#include <memory>
 
 namespace platform {
 
@@ -77,8 +78,8 @@ Result<QByteArray> readFile(const QString &path, int64_t mostBytes = 1 << 27);
 /// Replaces the content of a file safely, by a FileReplacement.
 Result<> writeFile(const QString &path, QByteArrayView content);
 
-/// Writes new content for a file into a separate file beside it, which any program may fill. The old file
-/// stays unchanged until commit, and whenever something fails. New content that wasn't committed is removed,
+/// Writes new content for a file into a separate file, which any program may fill. The old file stays
+/// unchanged until commit, and whenever something fails. New content that wasn't committed is removed,
 /// after a kill by removeUnfinished.
 class FileReplacement {
 public:
@@ -93,7 +94,7 @@ public:
     ~FileReplacement();
 
     /// Returns the path of the new content: an empty file at first, with the same ending as the target.
-    const QString &path() const { return _path; }
+    const QString &path() const { return _draft ? _draft->path() : _path; }
     /// Returns a folder for several files that must appear together. The caller moves it away when it is
     /// complete.
     QString folder() const;
@@ -110,6 +111,8 @@ private:
     QString _path;
     QString _note;  ///< by which the next start finds the new content if this program is killed
     OpenFile _lock; ///< held while the new content is being written
+    /// Has the new content until commit, if it can't be written beside the target.
+    std::unique_ptr<FileReplacement> _draft;
 };
 
 /// Removes the unfinished new content that killed programs have left, on any volume. Called at the start of

@@ -1,6 +1,8 @@
 #include "plugins/mp3/QMMp3Writer.h"
 
+#include "framework/base/CFile.h"
 #include "framework/formats/MetadataKeys.h"
+#include "framework/formats/QMSoundFormatFile.h"
 #include "framework/model/QMSoundQuality.h"
 #include "platform/base/Log.h"
 #include "plugins/mp3/Mp3Settings.h"
@@ -42,7 +44,11 @@ QStringList resampling(int choice, double rate) {
 Result<> QMMp3Writer::startWriteFile(const QString &path, const QVariantMap &metadata) {
     _path = QFileInfo(path).absoluteFilePath();
     _metadata = withMp3Settings(metadata);
-    return {};
+    // In the end, lame reads what it has written, and would lose all of it where that isn't possible, as in
+    // GNOME's network folders. They refuse it only for a file that exists, so this one is opened twice.
+    CFile file(CFileRec(_path), CFile::ReadWrite);
+    file.OpenFile();
+    return resultOf(file);
 }
 
 Result<> QMMp3Writer::startWriteData(int64_t, const QMSoundQuality &quality, int64_t &) {

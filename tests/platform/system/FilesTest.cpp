@@ -8,8 +8,14 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <linux/filter.h>
+#include <linux/seccomp.h>
+#include <optional>
+#include <sys/prctl.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
+#include <thread>
 
 using namespace platform;
 
@@ -99,6 +105,42 @@ TEST(Files, AReplacementCountsOnlyWhenItIsCommitted) {
     }
     EXPECT_EQ(*readFile(path), "old");
     EXPECT_EQ(allIn(folder.path()).size(), 1);
+}
+
+/// Makes the system refuse to this thread what GNOME's network folders refuse: opening an existing file for
+/// reading and writing.
+void refuseReadingAndWriting() {
+    sock_filter rules[] = {
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, nr)),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, SYS_openat, 0, 4),
+        BPF_STMT(BPF_LD | BPF_W | BPF_ABS, offsetof(seccomp_data, args[2])),
+        BPF_STMT(BPF_ALU | BPF_AND | BPF_K, O_ACCMODE | O_CREAT),
+        BPF_JUMP(BPF_JMP | BPF_JEQ | BPF_K, O_RDWR, 0, 1),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ERRNO | EOPNOTSUPP),
+        BPF_STMT(BPF_RET | BPF_K, SECCOMP_RET_ALLOW),
+    };
+    const sock_fprog program = {std::size(rules), rules};
+    ASSERT_EQ(prctl(PR_SET_NO_NEW_PRIVS, 1, 0, 0, 0), 0);
+    ASSERT_EQ(prctl(PR_SET_SECCOMP, SECCOMP_MODE_FILTER, &program), 0);
+}
+
+TEST(Files, NetworkFoldersGetTheNewContentWhenItIsComplete) {
+    const QTemporaryDir folder;
+    const QString path = folder.filePath("Song.wav");
+    ASSERT_TRUE(writeFile(path, "old"));
+    std::optional<FileReplacement> replacement;
+    std::thread([&] {
+        refuseReadingAndWriting();
+        replacement.emplace(std::move(*FileReplacement::begin(path)));
+    }).join();
+    EXPECT_NE(QFileInfo(replacement->path()).path(), folder.path());
+    EXPECT_TRUE(replacement->path().endsWith(".wav"));
+    ASSERT_TRUE(writeFile(replacement->path(), "new"));
+
+    ASSERT_TRUE(replacement->commit());
+
+    EXPECT_EQ(*readFile(path), "new");
+    EXPECT_EQ(allIn(folder.path()), QStringList("Song.wav"));
 }
 
 TEST(Files, WhatIsRemovedLeadsToNoOtherFolder) {
