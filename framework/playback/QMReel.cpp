@@ -38,8 +38,8 @@ void QMReel::start(const std::atomic<int64_t> &framesOfAll) {
             break;
         std::this_thread::sleep_for(1ms);
     }
-    // Otherwise the device might be faster at the beginning.
-    for (int wait = 0; wait < 100 && !_buffer.isFilled(); wait++)
+    // Otherwise the device might be faster than a hard disk at the beginning.
+    for (int wait = 0; wait < 1000 && !_buffer.isFilled(); wait++)
         std::this_thread::sleep_for(1ms);
 }
 

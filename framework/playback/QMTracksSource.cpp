@@ -12,7 +12,10 @@ using platform::StreamDescription;
 
 /// The seconds of preceding sound that effects get first, so that an echo continues.
 static constexpr double Lead = 2;
-/// The frames that are read from disk before they are needed.
+/// The frames of each track that are read from disk before they are needed. A hard disk takes most of a
+/// second to reach all parts of a large document, and every track gets to its next part at the same time.
+static constexpr int64_t DiskAhead = 131'072;
+/// The frames that are ready for the device, if no effects have to follow their settings.
 static constexpr int64_t Ahead = 40'960;
 
 namespace {
@@ -82,16 +85,15 @@ QMTracksSource::QMTracksSource(const Tracks &tracks, double rate, const QMPlayRa
 QMTracksSource::Part QMTracksSource::partOf(const QMTrack &track, double rate, bool goesOn) const {
     const double trackRate = track.sound()->quality().rate(), scale = trackRate / rate;
     const StreamDescription format = StreamDescription::native(rate, 2);
-    if (track.effects().empty())
-        return {nullptr, std::make_shared<QMAudioConverter>(
-                             std::make_shared<TrackRange>(track, scale, _range), format)};
-
     QMPlayRange range = _range;
-    if (goesOn)
+    if (goesOn && !track.effects().empty())
         range.from = std::max(range.from - int64_t(Lead * rate), range.start);
     const auto buffer =
-        std::make_shared<QMSourceBuffer>(std::make_shared<TrackRange>(track, scale, range), Ahead);
+        std::make_shared<QMSourceBuffer>(std::make_shared<TrackRange>(track, scale, range), DiskAhead);
     buffer->setWaitForData(true);
+    if (track.effects().empty())
+        return {nullptr, std::make_shared<QMAudioConverter>(buffer, format)};
+
     const auto effects = std::make_shared<QMEffectChain>(track.effects());
     effects->setSource(buffer);
     effects->setLive(true);

@@ -1,5 +1,6 @@
 #include "framework/playback/QMMixerPlayer.h"
 
+#include "framework/model/QMDataFragment.h"
 #include "framework/playback/QMDeviceWish.h"
 #include "framework/playback/QMMixerSource.h"
 #include "framework/playback/QMOutputDevice.h"
@@ -15,7 +16,9 @@
 #include "tests/support/Playing.h"
 #include "tests/support/Recording.h"
 
+#include <atomic>
 #include <cmath>
+#include <cstring>
 #include <gtest/gtest.h>
 #include <thread>
 
@@ -267,6 +270,28 @@ TEST(QMMixerPlayer, EffectsChangeWithoutAGapOrAClick) {
     run(devices, *player, 0.3);
     EXPECT_NEAR(left.back() * 480'000, 2 * left.size(), 3);
     EXPECT_NEAR(left[change] * 480'000, change, 1) << "the same unit goes on";
+    stop(devices, *player);
+}
+
+TEST(QMMixerPlayer, ReadsTheDiskSecondsAheadAlsoBesideATrackWithEffects) {
+    struct OnDisk : QMDataFragment {
+        OnDisk() : QMDataFragment({}, 48000) {}
+        void readData(void *to, int64_t, int64_t bytes) const override {
+            std::memset(to, 0, size_t(bytes));
+            isRead = true;
+        }
+        mutable std::atomic<bool> isRead = false;
+    };
+    const QMSoundQuality quality(48000, 4, 1);
+    const auto later = std::make_shared<const OnDisk>();
+    const auto track = trackOf(
+        QMSoundData(quality, {QMDataFragment::store(quality, Samples(96000, 0.5F).data(), 96000), later}));
+    const auto other = ramp(144'000);
+    other->setEffects({std::make_shared<Gain>(1)});
+    FakeDevices devices;
+    const auto player = playerOf({track, other}, {0, 144'000});
+    ASSERT_TRUE(player->start());
+    EXPECT_TRUE(comesTrue([&] { return later->isRead.load(); }));
     stop(devices, *player);
 }
 
