@@ -3,6 +3,7 @@
 #include <QCoreApplication>
 #include <algorithm>
 #include <cmath>
+#include <thread>
 #include <utility>
 
 using namespace std::chrono_literals;
@@ -21,6 +22,8 @@ static pw_filter *makeFilter(pw_core *core, const StreamEnds &ends, const AudioR
                                          PW_KEY_MEDIA_CATEGORY, category, nullptr);
     if (ends.input.program()) // time has to continue while these programs are silent
         pw_properties_set(properties, PW_KEY_NODE_ALWAYS_PROCESS, "true");
+    else if (!ends.input.channels.empty()) // otherwise the microphone of a Bluetooth headset stays off
+        pw_properties_set(properties, PW_KEY_MEDIA_CLASS, "Stream/Input/Audio");
     if (wish.rate > 0)
         pw_properties_setf(properties, PW_KEY_NODE_RATE, "1/%d", int(wish.rate));
     if (wish.frames > 0)
@@ -74,6 +77,10 @@ void StreamNode::link(const SoundGraph &graph) {
     const auto wanted = linksIn(graph);
     if (!wanted)
         return;
+    // A headset's microphone is turned on at a new link, if the session manager knows this node by then.
+    // Nothing reliable tells when it does.
+    if (_links.empty() && _ends.input.id.startsWith("bluez_input"))
+        std::this_thread::sleep_for(200ms);
     std::erase_if(_links,
                   [&](const Link &link) { return std::ranges::find(*wanted, link.ends) == wanted->end(); });
     for (const Ends &ends : *wanted)

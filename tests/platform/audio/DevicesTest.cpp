@@ -227,6 +227,12 @@ TEST_F(DevicesInServer, KnowTheirCard) {
     EXPECT_FALSE(devices->setPort("velmora.card", "Horn"));
 }
 
+/// The microphone of a Bluetooth headset is turned on for streams of this class only.
+TEST_F(DevicesInServer, ShowThatTheyAreRecorded) {
+    const auto stream = open({.input = "velmora.microphone"}, [](const AudioTurn &) {});
+    EXPECT_TRUE(comesTrue([&] { return server.run("pw-cli ls Node").contains("Stream/Input/Audio"); }));
+}
+
 TEST_F(DevicesInServer, SoundTheSameToOtherPrograms) {
     Counting source;
     const auto stream = open({.output = "velmora.first"}, source.turn());
