@@ -177,7 +177,8 @@ platform::Error lastErrorIn(const QString &words, const platform::Error &otherwi
 /// that was asked for, or that of the first part.
 QStringList countingBytesOf(const Media::Stream &sound) {
     const QString index = QString("0:%1").arg(sound.index);
-    return {"-progress", "pipe:2", "-y", "-map", index, "-c", "copy", "-f", "data", "/dev/null"};
+    // ffmpeg 7 takes no packet of AAC in a CAF file for a key frame, and would leave out all of them.
+    return {"-progress", "pipe:2", "-y", "-map", index, "-c", "copy", "-copyinkf", "-f", "data", "/dev/null"};
 }
 
 /// Returns the mean bit rate of these packets for a sound that lasts so long. It is 0 if they weren't
