@@ -22,6 +22,14 @@ bool QMTableView::validate(CommandItem &item) {
     return selectionModel() && selectionModel()->hasSelection();
 }
 
+/// Passes over QTableView, which would tell screen readers that the focus is here, if it isn't.
+void QMTableView::currentChanged(const QModelIndex &current, const QModelIndex &previous) {
+    if (hasFocus())
+        QTableView::currentChanged(current, previous);
+    else
+        QAbstractItemView::currentChanged(current, previous);
+}
+
 void QMTableView::keyPressEvent(QKeyEvent *event) {
     if (event->key() == Qt::Key_Delete)
         platform::perform({.command = "clear:"}, this);

@@ -22,6 +22,7 @@ Q_SIGNALS:
     void deleteRequested();
 
 protected:
+    void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
     void keyPressEvent(QKeyEvent *event) override;
     /// Rows from elsewhere are copied. Rows that are dragged within the table are moved by its model.
     void dropEvent(QDropEvent *event) override;
