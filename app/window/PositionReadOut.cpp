@@ -13,7 +13,12 @@ PositionReadOut::PositionReadOut(QMPlaybackController &playback) {
     QFont large = font();
     large.setPointSizeF(large.pointSizeF() * 1.5);
     setFont(large);
-    const auto show = [this, &playback] { setText(playback.positionText()); };
+    setText("0"); // for the height
+    const auto show = [this, &playback] {
+        _position = playback.positionText();
+        updateGeometry();
+        update();
+    };
     connect(&playback, &QMPlaybackController::positionTextChanged, this, show);
     connect(this, &QToolButton::clicked, &playback, &QMPlaybackController::toggleRemainDisplay);
     show();
@@ -21,7 +26,13 @@ PositionReadOut::PositionReadOut(QMPlaybackController &playback) {
 
 /// The width depends on the number of digits, but not on which digits are shown.
 QSize PositionReadOut::sizeHint() const {
-    return {int(drawEvenly(nullptr, font(), {}, text() + "00")), QToolButton::sizeHint().height()};
+    return {int(drawEvenly(nullptr, font(), {}, _position + "00")), QToolButton::sizeHint().height()};
+}
+
+/// Tells screen readers the position only now, because they would read out each step during playback.
+void PositionReadOut::focusInEvent(QFocusEvent *event) {
+    setAccessibleDescription(_position);
+    QToolButton::focusInEvent(event);
 }
 
 void PositionReadOut::paintEvent(QPaintEvent *) {
@@ -31,7 +42,7 @@ void PositionReadOut::paintEvent(QPaintEvent *) {
     option.text.clear();
     painter.drawComplexControl(QStyle::CC_ToolButton, option);
     painter.setPen(palette().color(QPalette::ButtonText));
-    drawEvenly(painter, rect(), Qt::AlignHCenter, text());
+    drawEvenly(painter, rect(), Qt::AlignHCenter, _position);
 }
 
 #include "moc_PositionReadOut.cpp"

@@ -12,5 +12,9 @@ public:
     QSize sizeHint() const override;
 
 protected:
+    void focusInEvent(QFocusEvent *event) override;
     void paintEvent(QPaintEvent *event) override;
+
+private:
+    QString _position; ///< not the button's text, of which screen readers would be told at each step
 };
