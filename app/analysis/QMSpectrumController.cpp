@@ -11,6 +11,7 @@
 #include "framework/dialogs/QMGenericModalController.h"
 #include "platform/desktop/Appearance.h"
 #include "platform/desktop/DefaultsSettings.h"
+#include "platform/desktop/OwnViews.h"
 #include "platform/desktop/WindowFrames.h"
 
 #include <QCursor>
@@ -67,7 +68,7 @@ QWidget *QMSpectrumController::makeReadOut() {
         tone->setAccessibleName(tr("Frequency and level: %1").arg(readOut));
         note->setText(nearest);
         note->setAccessibleName(tr("Nearest note: %1").arg(nearest));
-        _plot->view()->setAccessibleDescription(readOut);
+        platform::describe(_plot->view(), readOut);
     };
     connect(_plot->view(), &QMSpectrumView::pointed, tone, show);
     show("--", "--");

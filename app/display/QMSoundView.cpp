@@ -8,6 +8,7 @@
 #include "framework/model/QMSound.h"
 #include "framework/model/QMTrackContent.h"
 #include "platform/desktop/Appearance.h"
+#include "platform/desktop/OwnViews.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QApplication>
@@ -75,7 +76,7 @@ void QMSoundView::selectionChanged(const platform::Notice &) {
 void QMSoundView::announceSelection() {
     const QMSoundSelection selection = _sound ? _sound->selection().shiftedBy(_shift) : QMSoundSelection();
     const QString start = timeText(selection.start());
-    setAccessibleDescription(selection.isEmpty()
+    platform::describe(this, selection.isEmpty()
                                  ? tr("Insertion point at %1").arg(start)
                                  : tr("Selected from %1 to %2").arg(start, timeText(selection.end())));
 }

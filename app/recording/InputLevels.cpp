@@ -7,6 +7,7 @@
 #include "framework/services/QMErrorPresenter.h"
 #include "platform/base/Numbers.h"
 #include "platform/desktop/Appearance.h"
+#include "platform/desktop/OwnViews.h"
 #include "platform/system/UserDefaults.h"
 
 #include <QGridLayout>
@@ -150,6 +151,8 @@ void InputLevels::showPeak(Side &side, float peak) {
         return;
     side.peak = peak;
     side.peakButton->setText(textForLevel(peak));
+    if (peak < float(LevelPeak::FullScale)) // or the button says that the sound was clipped
+        platform::describe(side.peakButton, side.peakButton->text());
 }
 
 void InputLevels::resetPeak(int side) {

@@ -2,6 +2,7 @@
 
 #include "framework/controls/QMValueDisplayer.h"
 #include "platform/base/Numbers.h"
+#include "platform/desktop/OwnViews.h"
 
 #include <QMouseEvent>
 #include <QStyleOptionSlider>
@@ -36,7 +37,7 @@ QMDisplaySlider::~QMDisplaySlider() { releaseDisplayer(); }
 
 void QMDisplaySlider::setDisplay(const std::function<QString(double)> &display) {
     _display = display;
-    setAccessibleDescription(text());
+    platform::describe(this, text());
 }
 
 QString QMDisplaySlider::text() const { return _display(double(value()) / _divisor); }
@@ -87,7 +88,7 @@ void QMDisplaySlider::sliderChange(SliderChange change) {
     QSlider::sliderChange(change);
     if (change != SliderValueChange)
         return;
-    setAccessibleDescription(text());
+    platform::describe(this, text());
     if (_displayer)
         showValue();
 }

@@ -1,12 +1,14 @@
 #include "framework/controls/QMRedButton.h"
 
+#include "platform/desktop/OwnViews.h"
+
 #include <QPainter>
 
 void QMRedButton::setRed(bool red) {
     if (_red == red)
         return;
     _red = red;
-    setAccessibleDescription(red ? tr("Clipped") : QString());
+    platform::describe(this, red ? tr("Clipped") : QString());
     update();
 }
 

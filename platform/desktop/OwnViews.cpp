@@ -2,9 +2,14 @@
 
 #include <QAccessibleWidget>
 #include <QComboBox>
+#include <QDBusConnection>
+#include <QDBusMessage>
+#include <QDBusVariant>
 #include <QLabel>
+#include <QLibraryInfo>
 #include <QTimer>
 #include <QToolButton>
+#include <QVersionNumber>
 #include <algorithm>
 
 namespace platform {
@@ -67,10 +72,18 @@ void nameLater(QWidget *field) {
     });
 }
 
+/// Older versions of Qt don't tell screen readers the text of a new description, nor the entry of a list.
+bool qtTellsTexts() { return QLibraryInfo::version() >= QVersionNumber(6, 8); }
+
 /// Adds a hidden label, because screen readers of this desktop would otherwise use the current entry as the
 /// name of a list. This happens later, like nameLater().
 void labelLater(QComboBox *list) {
     QTimer::singleShot(0, list, [list] {
+        if (!qtTellsTexts() && !list->isEditable()) {
+            describe(list, list->currentText());
+            QObject::connect(list, &QComboBox::currentTextChanged, list,
+                             [list](const QString &entry) { describe(list, entry); });
+        }
         if (list->accessibleName().isEmpty() || !list->parentWidget())
             return;
         auto *label = new QLabel(list->accessibleName(), list->parentWidget());
@@ -97,5 +110,19 @@ QAccessibleInterface *newInterface(const QString &className, QObject *object) {
 } // namespace
 
 void announceOwnViews() { QAccessible::installFactory(&newInterface); }
+
+void describe(QWidget *view, const QString &text) {
+    if (text == view->accessibleDescription())
+        return;
+    view->setAccessibleDescription(text);
+    if (qtTellsTexts() || !QAccessible::isActive())
+        return;
+    const QAccessible::Id id = QAccessible::uniqueId(QAccessible::queryAccessibleInterface(view));
+    QDBusMessage signal = QDBusMessage::createSignal("/org/a11y/atspi/accessible/" + QString::number(id),
+                                                     "org.a11y.atspi.Event.Object", "PropertyChange");
+    signal.setArguments(
+        {"accessible-description", 0, 0, QVariant::fromValue(QDBusVariant(text)), QVariantMap()});
+    QDBusConnection("a11y").send(signal); // the name that Qt gives its connection
+}
 
 } // namespace platform

@@ -1,5 +1,7 @@
 #include "platform/desktop/Refusal.h"
 
+#include "platform/desktop/OwnViews.h"
+
 #include <QFormLayout>
 #include <QGuiApplication>
 #include <QToolTip>
@@ -31,7 +33,7 @@ Refusal::Refusal(QLineEdit *field) : QObject(field), _field(field) {
 }
 
 void Refusal::tell(const QString &help) {
-    _field->setAccessibleDescription(help);
+    describe(_field, help);
     // If the field loses the focus because a button is pressed, nothing may move away from the mouse.
     if (help.isEmpty() || _help || QGuiApplication::mouseButtons() != Qt::NoButton)
         return;

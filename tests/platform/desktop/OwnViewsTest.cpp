@@ -6,8 +6,10 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QLabel>
+#include <QLibraryInfo>
 #include <QLineEdit>
 #include <QToolButton>
+#include <QVersionNumber>
 #include <gtest/gtest.h>
 
 TEST(OwnViews, AreNamedPicturesOrGroupsAndFieldsOfListsHaveTheListsName) {
@@ -44,6 +46,8 @@ TEST(OwnViews, ListsHaveTheirNamesAndExclusiveToolButtonsAreRadioButtons) {
         const auto labels = list->relations(QAccessible::Label);
         return !labels.isEmpty() && labels[0].first->text(QAccessible::Name) == "Sample size";
     }));
+    if (QLibraryInfo::version() < QVersionNumber(6, 8)) // which doesn't tell the entry otherwise
+        EXPECT_EQ(list->text(QAccessible::Description), "16 bits");
 
     QToolButton page(&window);
     page.setAutoExclusive(true);
