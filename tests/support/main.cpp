@@ -67,6 +67,7 @@ int main(int argc, char **argv) {
     for (const char *folder :
          {"HOME", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME", "XDG_STATE_HOME", "XDG_RUNTIME_DIR"})
         qputenv(folder, home.path().toUtf8());
+    qputenv("LC_ALL", "C.UTF-8"); // tests expect the same texts on every desktop
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
 
