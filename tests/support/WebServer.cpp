@@ -7,12 +7,14 @@
 #include <sys/socket.h>
 #include <unistd.h>
 
+// Calls are repeated that the end of another program has interrupted.
+
 namespace {
 
 bool send(int client, const QByteArray &bytes) {
     for (qsizetype sent = 0; sent < bytes.size();) {
-        const ssize_t count =
-            ::send(client, bytes.constData() + sent, size_t(bytes.size() - sent), MSG_NOSIGNAL);
+        const ssize_t count = TEMP_FAILURE_RETRY(
+            ::send(client, bytes.constData() + sent, size_t(bytes.size() - sent), MSG_NOSIGNAL));
         if (count <= 0)
             return false;
         sent += count;
@@ -36,7 +38,7 @@ std::optional<WebServer::Request> readRequest(int client) {
     WebServer::Request request;
     while (end < 0 || bytes.size() < end + length) {
         char piece[4096];
-        const ssize_t count = recv(client, piece, sizeof piece, 0);
+        const ssize_t count = TEMP_FAILURE_RETRY(recv(client, piece, sizeof piece, 0));
         if (count <= 0)
             return {};
         bytes.append(piece, count);
@@ -93,7 +95,7 @@ std::vector<WebServer::Request> WebServer::requests() const {
 }
 
 void WebServer::listen() {
-    for (int client; (client = accept4(_socket, nullptr, nullptr, SOCK_CLOEXEC)) >= 0;) {
+    for (int client; (client = TEMP_FAILURE_RETRY(accept4(_socket, nullptr, nullptr, SOCK_CLOEXEC))) >= 0;) {
         const int atOnce = 1;
         setsockopt(client, IPPROTO_TCP, TCP_NODELAY, &atOnce, sizeof atOnce);
         _clients.push_back(client);

@@ -161,7 +161,7 @@ TEST_F(Dumper, TellsWhatFailedAndTheTakeGoesOn) {
 TEST_F(Dumper, AFileThatIsDeletedMeanwhileIsNotTakenForWritten) {
     write(std::make_shared<QMWaveFormat>(), "Take.wav");
     run(1);
-    EXPECT_TRUE(comesTrue([&] { return QFile::exists(folder.filePath("Take.wav")); }));
+    EXPECT_TRUE(comesTrue([&] { return QFileInfo(folder.filePath("Take.wav")).size() > 48000; }));
     QFile::remove(folder.filePath("Take.wav"));
     run(1);
     EXPECT_TRUE(comesTrue([&] { return hasEnded; }));

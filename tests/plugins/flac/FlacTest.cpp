@@ -21,7 +21,7 @@ protected:
     FlacTest() : CodecTest("flac") {}
 
     void makeNoise(const char *bits, const char *channels = "2", const char *seconds = "2") {
-        outputOf("sox", {"-V1", "-n", "-b", bits, "-c", channels, wave, "synth", seconds, "noise"});
+        outputOf("sox", {"-V1", "-R", "-n", "-b", bits, "-c", channels, wave, "synth", seconds, "noise"});
     }
     QByteArray decoded() {
         const QStringList raw = {"--force-raw-format", "--endian=little", "--sign=signed"};
