@@ -221,8 +221,10 @@ TEST_F(DevicesInServer, KnowTheirCard) {
     EXPECT_EQ(device.isPlugged, std::nullopt);
     EXPECT_TRUE(becomes([&] { return device.port == "Headphones"; }));
     EXPECT_EQ(device.isPlugged, true);
-    EXPECT_TRUE(devices->setVolumes("velmora.card", {0.5, 0.25}));
-    EXPECT_TRUE(becomes([&] { return device.volumes == std::vector{0.5f, 0.25f}; }));
+    // Newer servers set volumes of their own some time after the port has changed.
+    EXPECT_TRUE(becomes([&] {
+        return devices->setVolumes("velmora.card", {0.5, 0.25}) && device.volumes == std::vector{0.5f, 0.25f};
+    }));
     EXPECT_EQ(device.port, "Headphones");
     EXPECT_FALSE(devices->setPort("velmora.card", "Horn"));
 }
