@@ -317,16 +317,18 @@ Result<FileReplacement> FileReplacement::begin(const QByteArray &target, mode_t 
 
 QString FileReplacement::folder() const { return _path + FolderEnding; }
 
-/// Removes a file. Returns false if it may still exist, because its disk is away or fails.
-static bool removeFile(const QString &path) {
-    return unlink(systemPath(path)) == 0 || (errno == ENOENT && QFileInfo(path).dir().exists());
+/// Removes unfinished new content, and then the note about it. If the content may still exist, because its
+/// disk is away or fails, the note stays for a later start.
+static void removeContent(const QString &path, const QString &note) {
+    removeFolder(path + FolderEnding);
+    if (unlink(systemPath(path)) == 0 || (errno == ENOENT && QFileInfo(path).dir().exists()))
+        unlink(systemPath(note));
 }
 
 FileReplacement::~FileReplacement() {
     if (!_path.isEmpty())
-        removeFolder(folder());
-    const bool isGone = _path.isEmpty() || removeFile(_path);
-    if (isGone && !_note.isEmpty()) // otherwise a later start removes the file, when its disk is back
+        removeContent(_path, _note);
+    else
         unlink(systemPath(_note));
 }
 
@@ -336,15 +338,12 @@ void removeUnfinished() {
         return;
     for (const QFileInfo &note : QDir(*folder).entryInfoList({"Unfinished-*"}, QDir::Files | QDir::System)) {
         const QFileInfo file(note.symLinkTarget());
-        const QByteArray path = systemPath(file.filePath());
-        const bool isAway = access(systemPath(file.path()), F_OK) != 0; // its disk may come back
-        if (isAway || (access(path, F_OK) == 0 && lockFile(file.filePath(), IfFree) < 0))
+        if (access(systemPath(file.filePath()), F_OK) == 0 && lockFile(file.filePath(), IfFree) < 0)
             continue;
-        if (file.fileName().startsWith(".velmora-")) {
-            removeFolder(file.filePath() + FolderEnding);
-            unlink(path);
-        }
-        unlink(QFile::encodeName(note.filePath()));
+        if (file.fileName().startsWith(".velmora-"))
+            removeContent(file.filePath(), note.filePath());
+        else
+            unlink(systemPath(note.filePath()));
     }
 }
 
